@@ -216,3 +216,18 @@ it('shows the secret of a webhook key once, and closes it only by its buttons', 
   await page.getByRole('button', { name: 'Revoke Shop in Porto' }).waitFor({ state: 'detached' })
   expect((await fetch(url, { method: 'POST', headers, body: 'It hums.' })).status).toBe(401)
 })
+
+it('offers a step what was connected in the settings meanwhile', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'Weekly launch report', exact: true }).click()
+  await page.getByRole('button', { name: 'Select Collect what is open' }).click()
+  await page.getByText('Carriers', { exact: true }).waitFor()
+  await page.getByRole('button', { name: /^Account menu/ }).click()
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await page.getByRole('tablist', { name: 'Account settings' }).waitFor()
+  const [maria] = data.people
+  if (!maria) throw new Error('Maria is gone.')
+  data.toolServers.add({ name: 'Harbour', url: 'https://harbour.example/mcp', headers: {} }, maria)
+  await page.keyboard.press('Escape')
+  await page.getByText('Harbour', { exact: true }).waitFor()
+})

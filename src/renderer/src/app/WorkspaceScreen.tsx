@@ -55,7 +55,7 @@ export function WorkspaceScreen() {
   const { applications, unpinApplication } = usePinnedApplications(connection)
   const openLoomwellPath = useDocumentOpener(documentReader, applications)
   useUnsavedDocumentNotices(useIsMainWindow() ? connection : null, openLoomwellPath)
-  const blueprintsConnected = useBlueprintConnection(connection, pathname === '/settings')
+  const blueprintsConnected = useBlueprintConnection(connection)
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
 

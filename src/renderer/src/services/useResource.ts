@@ -42,7 +42,7 @@ export interface ResourceActions<Data> {
 
 export interface Resource<Data> extends ResourceActions<Data> {
   readonly store: ReadableStore<ResourceState<Data>>
-  /** Reads now, after each poll and when the window comes back, until the returned function is called. */
+  /** Reads now, after each poll and when people come back to the page, until the returned function is called. */
   start(): () => void
   /** Takes effect with the next read. */
   configure(options: ResourceOptions<Data>): void
@@ -52,9 +52,12 @@ export interface ResourceOptions<Data> {
   /** Null while there is nothing to read. */
   load: Load<Data> | null
   pollMs?: PollMs<Data>
-  /** For what never changes, such as a stored version: it is not read again when the window comes back. */
+  /** For what never changes, such as a stored version: it is not read again when people come back. */
   isFixed?: boolean
 }
+
+/** Told to the document when settings no longer lie over the page: whatever was changed there is read again. */
+export const PAGE_UNCOVERED = 'loomwell:page-uncovered'
 
 /** A poll without an answer has failed after so long: it would hold up all polls after it, and nobody would know. */
 const POLL_LIMIT_MS = 30_000
@@ -173,13 +176,14 @@ export function createResource<Data>(
       adjustPolling()
       void refresh()
       const page = pageOfWindow()
-      page?.addEventListener('visibilitychange', readWhenSeen)
+      const returns = ['visibilitychange', PAGE_UNCOVERED]
+      for (const name of returns) page?.addEventListener(name, readWhenSeen)
       return () => {
         isStarted = false
         adjustPolling()
         attempts.abort()
         phase = 'resting'
-        page?.removeEventListener('visibilitychange', readWhenSeen)
+        for (const name of returns) page?.removeEventListener(name, readWhenSeen)
       }
     },
   }
@@ -211,7 +215,8 @@ const NOTHING = { data: null, error: null, loading: false, refreshing: false } a
 
 /**
  * What a screen shows of its deployment: read when the screen opens, until it is answered, and again whenever
- * the window comes back. Late answers are dropped, and another session begins anew.
+ * people come back to the window, or from settings that lay over the page. Late answers are dropped, and another
+ * session begins anew.
  *
  * `load` may be written in place: only `key` and `revision` decide when it is called. It is null while there
  * is nothing to read, for instance because nobody is signed in or nothing is selected.

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useRef } from 'react'
+import { type ReactNode, useContext, useEffect, useRef } from 'react'
 import { Navigate } from 'react-router'
 import { useStore } from 'zustand'
 import {
@@ -18,6 +18,7 @@ import { EmailComposerContext } from '@renderer/services/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
+import { PAGE_UNCOVERED } from '@renderer/services/useResource'
 import { pageAt } from '../pages'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
@@ -65,6 +66,10 @@ export function LoggedInAppShell({
   const rightPanel = useResizablePanel(documentReaderWidth, section)
 
   const hasSettings = settingsPage !== null
+  useEffect(() => {
+    const tellPage = () => void document.dispatchEvent(new Event(PAGE_UNCOVERED))
+    return hasSettings ? tellPage : undefined
+  }, [hasSettings])
   const { location, outlet } = useSettingsWorkspace(hasSettings)
   const path = isChatWindow ? '/' : location.pathname
   const chats = useChats()

@@ -12,11 +12,10 @@ async function isConnected({ transport, clock }: Connection, signal: AbortSignal
 }
 
 /** Whether the deployment has a library of blueprints. Settings may change it, in this window or another. */
-export function useBlueprintConnection(connection: Connection | null, isSettingsRoute: boolean) {
-  const changes = useEventCount('focus', 'online', BLUEPRINTS_CHANGED)
+export function useBlueprintConnection(connection: Connection | null) {
   const { data } = useResource(
     connection && ((signal) => orFalseIfRefused(isConnected(connection, signal))),
-    { connection, revision: `${changes} ${isSettingsRoute}` },
+    { connection, revision: useEventCount('focus', 'online', BLUEPRINTS_CHANGED) },
   )
   return data === true
 }
