@@ -10,7 +10,7 @@ const signedOut = { authReady: true, isLoggedIn: false }
 
 /** Goes to the page and answers where the person ends up, and what they see there. */
 function visit(address: string, auth: typeof signedIn, hasWorkflows: boolean | null = true) {
-  const capabilities = { hasCommandCentre: false, protocol: 2 } as const
+  const capabilities = { hasCommandCentre: false, hasReviews: false, protocol: 2 } as const
   const page = <p>The page</p>
   const router = createMemoryRouter(
     [

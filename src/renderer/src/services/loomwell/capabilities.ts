@@ -79,6 +79,8 @@ export interface WorkflowCapabilities {
   /** Whether the deployment has workflows at all. */
   hasWorkflows: boolean
   hasCommandCentre: boolean
+  /** Whether runs can ask people for words, and not only for a decision. */
+  hasReviews: boolean
   protocol: WorkflowProtocol
 }
 
@@ -95,10 +97,12 @@ export async function readWorkflowCapabilities(
     () => transport.fetchLoomwellJson(authPaths.deploymentCapabilities, { isPublic: true, signal }),
     signal,
   )
-  const { workflows, workflowCommandCentreV2, workflowTriggersV3 } = recordOf(answer)
+  const { workflows, workflowCommandCentreV2, workflowHumanResponsesV1, workflowTriggersV3 } =
+    recordOf(answer)
   return {
     hasWorkflows: workflows === true,
     hasCommandCentre: workflows === true && workflowCommandCentreV2 === true,
+    hasReviews: workflowHumanResponsesV1 === true,
     protocol: workflowTriggersV3 === true ? 3 : 2,
   }
 }

@@ -18,11 +18,17 @@ async function signIn(...answers: Response[]) {
 }
 
 it('knows nothing of workflows while a deployment is away, and shows them once it is back', async () => {
-  const all = { workflows: true, workflowCommandCentreV2: true, workflowTriggersV3: true }
+  const all = {
+    workflows: true,
+    workflowCommandCentreV2: true,
+    workflowHumanResponsesV1: true,
+    workflowTriggersV3: true,
+  }
   const away = () => new Response('', { status: 503 })
   const { atFirst, now } = await signIn(away(), away(), Response.json(all))
   expect(atFirst).toBeNull()
-  await expect.poll(now).toEqual({ hasWorkflows: true, hasCommandCentre: true, protocol: 3 })
+  const known = { hasWorkflows: true, hasCommandCentre: true, hasReviews: true, protocol: 3 }
+  await expect.poll(now).toEqual(known)
 })
 
 it('takes a deployment that does not know the question for one without workflows', async () => {

@@ -8,6 +8,7 @@ import type { Connection } from './connection'
 const NO_WORKFLOWS: WorkflowCapabilities = {
   hasWorkflows: false,
   hasCommandCentre: false,
+  hasReviews: false,
   protocol: 2,
 }
 
@@ -50,6 +51,9 @@ export const useWorkflowCapability = () =>
 /** Whether it has the command centre of workflows, and not only what older deployments had. */
 export const useWorkflowCommandCentre = () =>
   useContext(CapabilitiesContext).value?.hasCommandCentre ?? null
+
+/** Whether its runs can ask people for words, and not only for a decision. */
+export const useWorkflowReviews = () => useContext(CapabilitiesContext).value?.hasReviews ?? null
 
 /** The protocol that its workflows and their notifications speak. */
 export const useWorkflowProtocol = () => useContext(CapabilitiesContext).value?.protocol ?? null

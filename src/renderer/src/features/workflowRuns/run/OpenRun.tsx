@@ -1,8 +1,7 @@
 import { useMemo, useRef, useState } from 'react'
 import { WorkflowCanvas } from '@renderer/features/workflowGraph'
-import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
-import { useResource } from '@renderer/services/useResource'
+import { useWorkflowReviews } from '@renderer/services/session/workflowCapabilities'
 import { executionNodeStates } from '../executionNodeStates'
 import { WorkflowPanels } from '../panels/WorkflowPanels'
 import { WorkflowFeedback } from '../WorkflowFeedback'
@@ -30,10 +29,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
   const { events, graph, run } = snapshot
   const page = useRef<HTMLDivElement>(null)
   const isConnected = loadError === ''
-  const { data: hasReviews } = useResource(
-    (signal) => orFalseIfRefused(api.reviewSupported(signal)),
-    { isFixed: true },
-  )
+  const hasReviews = useWorkflowReviews()
   const view = useMemo(() => runView(snapshot), [snapshot])
   const nodeStates = useMemo(
     () => executionNodeStates(graph, run, events, isConnected),

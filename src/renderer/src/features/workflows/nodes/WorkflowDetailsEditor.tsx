@@ -10,7 +10,7 @@ import './WorkflowDetailsEditor.css'
 /** Edits a workflow by hand, step by step. */
 export function WorkflowDetailsEditor(props: WorkflowDetailsEditorProps) {
   const { graph, protocol, selectedNodeId } = props
-  const choices = useStepChoices(protocol)
+  const choices = useStepChoices()
   const connection = useConnection()
   const isWebhook = graph.trigger.type === 'webhook' && selectedNodeId === graph.trigger.id
   return (

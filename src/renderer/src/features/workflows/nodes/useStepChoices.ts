@@ -1,14 +1,10 @@
 import { createAgentCatalogClient } from '@renderer/services/loomwell/agents/agentCatalogClient'
 import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
 import { createSpacesClient } from '@renderer/services/loomwell/knowledge/spaces'
-import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { NO_TOOL_CHOICES, readToolChoices } from '@renderer/services/loomwell/workflows/toolChoices'
-import {
-  createWorkflowWorkspaceApi,
-  type WorkflowProtocol,
-} from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useConnection } from '@renderer/services/session/connection'
+import { useWorkflowReviews } from '@renderer/services/session/workflowCapabilities'
 import { useResource } from '@renderer/services/useResource'
 import { type SpaceReference, spaceReferences } from './spaces/stepSpaces'
 import type { ToolOffer } from './tools/toolRows'
@@ -29,7 +25,7 @@ export interface StepChoices {
   retryTools(): void
 }
 
-export function useStepChoices(protocol: WorkflowProtocol): StepChoices {
+export function useStepChoices(): StepChoices {
   const connection = useConnection()
   const transport = connection?.transport
   const read = <Data>(load: (from: LoomwellTransport, signal: AbortSignal) => Promise<Data>) =>
@@ -43,12 +39,7 @@ export function useStepChoices(protocol: WorkflowProtocol): StepChoices {
     read(async (from) => spaceReferences(await createSpacesClient(from).getKnowledgeFolders())),
   )
   const tools = useResource(read(readToolChoices))
-  const responses = useResource(
-    read((from, signal) =>
-      orFalseIfRefused(createWorkflowWorkspaceApi(from, protocol).reviewSupported(signal)),
-    ),
-    { key: protocol },
-  )
+  const takesResponses = useWorkflowReviews()
 
   const lists = [profiles, groups, spaces]
   const failed = lists.filter(({ error }) => error !== null)
@@ -61,7 +52,7 @@ export function useStepChoices(protocol: WorkflowProtocol): StepChoices {
       choices: tools.data ?? NO_TOOL_CHOICES,
       groups: groups.data,
     },
-    takesResponses: responses.data,
+    takesResponses,
     isLoading: lists.some(({ loading }) => loading),
     error: first ? formatLoomwellError(first.error) : '',
     retry: () => failed.forEach(({ refresh }) => void refresh()),

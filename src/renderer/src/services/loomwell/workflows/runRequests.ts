@@ -1,5 +1,4 @@
 import { filledText, flag, having, nullable, text, wholeNumber } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
 import { encodeSegment, formQuery } from '@shared/loomwellProtocol'
 import { admit, admitRows } from '../invalidAnswer'
 import { isNotFound, LoomwellHttpError, type LoomwellTransport } from '../transport'
@@ -165,12 +164,6 @@ export const runRequests = (
     async respondReview(runId: string, jsonBody: WorkflowReviewResponse): Promise<void> {
       const path = `/workflow-runs/${encodeSegment(runId)}/review-response${named}`
       await fetchLoomwellJson(path, { method: 'POST', jsonBody })
-    },
-
-    /** Whether reviewers can answer with words of their own. */
-    async reviewSupported(signal?: AbortSignal): Promise<boolean> {
-      const answer = await fetchLoomwellJson('/deployment/capabilities', { signal })
-      return isRecord(answer) && answer.workflowHumanResponsesV1 === true
     },
 
     /** Null while a run has brought none, and where the deployment keeps none. */
