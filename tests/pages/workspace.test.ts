@@ -92,6 +92,25 @@ it('gives the panels the width that people choose with pointer or keys, for good
   expect(await widthOf('complementary', 'Primary navigation')).toBe(380 - 16)
 })
 
+it('keeps the edge of the list where people put it, on whatever page they go to', async () => {
+  const go = (path: string) => page.goto(site.deployment.origin + path)
+  const middleOf = async (handle: string) => {
+    const box = await page.getByRole('button', { name: handle }).boundingBox()
+    return box && Math.round(box.x + box.width / 2)
+  }
+  await go('/schedules')
+  await drag('Resize Schedules', 400)
+  for (const [path, handle] of [
+    ['/files', 'Resize file browser sidebar'],
+    ['/recordings', 'Resize Recordings'],
+    ['/settings', 'Resize Settings'],
+    ['/chat', 'Resize sidebar'],
+  ] as const) {
+    await go(path)
+    expect(await middleOf(handle), path).toBe(400)
+  }
+})
+
 it('leads from a schedule that has started to the chat where it writes', async () => {
   const { data, events } = site.deployment
   const chat = data.chats.conversations.find(({ user_id }) => user_id === data.people[0]?.id)

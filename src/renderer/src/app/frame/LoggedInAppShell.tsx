@@ -14,6 +14,7 @@ import { InboxUnreadProvider, useInboxUnreadController } from '@renderer/feature
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
+import { ListResizeContext } from '@renderer/kit/pages/ListEdge'
 import { EmailComposerContext } from '@renderer/services/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -94,54 +95,57 @@ export function LoggedInAppShell({
     <InboxUnreadProvider value={inboxUnread}>
       <ChatRunsProvider value={chatRuns}>
         <EmailComposerContext value={email.openForConversation}>
-          <DesktopMainFrame>
-            {dashboardId !== null && !application && !hasSettings && (
-              <Navigate replace to="/chat" />
-            )}
-            {!isChatWindow && <WindowTitle path={path} application={application} />}
-            {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
-            <section
-              ref={section}
-              aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
-              className={classNames(
-                'app-window',
-                hasSettings && 'app-window--settings',
-                isChatWindow && 'app-window--chat-popout',
-                hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
-                pageLabel && `${path.split('/')[1]}-route`,
-                hasRightPanel && 'document-reader-open',
-                sidebarPanel.isResizing && 'sidebar-resizing',
-                rightPanel.isResizing && 'document-reader-resizing',
+          <ListResizeContext value={sidebarPanel}>
+            <DesktopMainFrame>
+              {dashboardId !== null && !application && !hasSettings && (
+                <Navigate replace to="/chat" />
               )}
-              style={{
-                '--active-sidebar-width': hasChatList
-                  ? `${sidebarPanel.width}px`
-                  : 'var(--sidebar-rail-width)',
-                '--document-reader-width': `${rightPanel.width}px`,
-              }}
-            >
-              {!isChatWindow && (
-                <Sidebar
-                  {...sidebar}
-                  activeSidebarApplicationId={hasSettings ? null : dashboardId}
-                  onSidebarResizeStart={sidebarPanel.startResize}
-                  onSidebarResizeByKey={sidebarPanel.resizeByKey}
-                />
-              )}
-              <PageWithPanel
-                layout={layout}
-                isHidden={hasSettings}
-                reader={reader}
-                emailComposer={email.composer}
-                onCollapseReader={documentReader.resetDocumentReader}
-                onResizeStart={rightPanel.startResize}
-                onResizeByKey={rightPanel.resizeByKey}
+              {!isChatWindow && <WindowTitle path={path} application={application} />}
+              {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
+              <section
+                ref={section}
+                aria-label={isChatWindow ? 'Chat window' : 'Loomwell intelligence hub'}
+                className={classNames(
+                  'app-window',
+                  hasSettings && 'app-window--settings',
+                  isChatWindow && 'app-window--chat-popout',
+                  hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+                  pageLabel && `${path.split('/')[1]}-route`,
+                  hasRightPanel && 'document-reader-open',
+                  sidebarPanel.isResizing && 'sidebar-resizing',
+                  rightPanel.isResizing && 'document-reader-resizing',
+                )}
+                style={{
+                  '--chat-sidebar-width': `${sidebarPanel.width}px`,
+                  '--active-sidebar-width': hasChatList
+                    ? 'var(--chat-sidebar-width)'
+                    : 'var(--sidebar-rail-width)',
+                  '--document-reader-width': `${rightPanel.width}px`,
+                }}
               >
-                {outlet}
-              </PageWithPanel>
-              {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
-            </section>
-          </DesktopMainFrame>
+                {!isChatWindow && (
+                  <Sidebar
+                    {...sidebar}
+                    activeSidebarApplicationId={hasSettings ? null : dashboardId}
+                    onSidebarResizeStart={sidebarPanel.startResize}
+                    onSidebarResizeByKey={sidebarPanel.resizeByKey}
+                  />
+                )}
+                <PageWithPanel
+                  layout={layout}
+                  isHidden={hasSettings}
+                  reader={reader}
+                  emailComposer={email.composer}
+                  onCollapseReader={documentReader.resetDocumentReader}
+                  onResizeStart={rightPanel.startResize}
+                  onResizeByKey={rightPanel.resizeByKey}
+                >
+                  {outlet}
+                </PageWithPanel>
+                {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+              </section>
+            </DesktopMainFrame>
+          </ListResizeContext>
         </EmailComposerContext>
       </ChatRunsProvider>
     </InboxUnreadProvider>

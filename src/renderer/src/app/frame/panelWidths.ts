@@ -7,10 +7,11 @@ const SIDEBAR_MAX = 500
 /** What dragging leaves to the page. */
 const ROOM_BESIDE_SIDEBAR = 520
 
+/** The rail and the list beside it: that of the chats, and on other pages theirs. */
 export const chatSidebarWidth: PanelWidth = {
   storageKey: 'loomwell.chatSidebarWidth',
   fallbackStorageKey: 'loomwell.sidebarWidth',
-  cssVariable: '--active-sidebar-width',
+  cssVariable: '--chat-sidebar-width',
   defaultWidth: SIDEBAR_MIN,
   normalize: (width) => clamp(width, SIDEBAR_MIN, SIDEBAR_MAX),
   widthAt(clientX, windowWidth) {

@@ -2,18 +2,15 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { lastSegment } from '@shared/text/pathSegments'
 import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer/features/documents'
-import { classNames } from '@renderer/kit/controls/classNames'
-import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
-import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
-import '@renderer/kit/pages/PageSheet.css'
 import { useStarted } from '@renderer/kit/lib/useStarted'
+import { ListEdge } from '@renderer/kit/pages/ListEdge'
+import '@renderer/kit/pages/PageSheet.css'
 import { useConnection } from '@renderer/services/session/connection'
 import './FilesPage.css'
 import { createFileBrowser, shownPath } from './page/createFileBrowser'
 import { FilePreview } from './page/FilePreview'
 import { keepScroll } from './page/keepScroll'
 import { storedSelection } from './page/selection'
-import { fileTreeWidth } from './page/treeWidth'
 import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
 import { FileTree } from './tree/FileTree'
 
@@ -32,9 +29,7 @@ export function FilesPage() {
   useStarted(browser)
   const activePath = useStore(browser.store, shownPath)
 
-  const page = useRef<HTMLDivElement>(null)
   const tree = useRef<HTMLDivElement>(null)
-  const { width, isResizing, startResize, resizeByKey } = useResizablePanel(fileTreeWidth, page)
   useEffect(
     () =>
       tree.current ? keepScroll(tree.current, '.file-tree-scroller', TREE_SCROLL_KEY) : undefined,
@@ -42,11 +37,7 @@ export function FilesPage() {
   )
 
   return (
-    <div
-      ref={page}
-      className={classNames('page-with-sheet files-page', isResizing && 'files-page--resizing')}
-      style={{ '--file-browser-tree-width': `${width}px` }}
-    >
+    <div className="page-with-sheet files-page">
       <div ref={tree} className="files-tree" role="group" aria-label="File browser folders">
         <FileTree
           activePath={activePath}
@@ -63,12 +54,7 @@ export function FilesPage() {
         />
       </div>
       <SpaceMembersLayer />
-      <ResizeHandle
-        label="Resize file browser sidebar"
-        className="files-resizer"
-        onResizeStart={startResize}
-        onResizeByKey={resizeByKey}
-      />
+      <ListEdge label="Resize file browser sidebar" />
       <FilePreview browser={browser} companyWide={filesCompanyWideSearch} />
     </div>
   )

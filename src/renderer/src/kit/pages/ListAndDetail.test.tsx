@@ -20,20 +20,6 @@ const list = (names: string[], chosen?: string) => (
 )
 const focused = () => document.activeElement?.textContent
 
-it('is as wide as somebody has made it before', () => {
-  const { unmount } = render(list(['A']))
-  fireEvent.keyDown(screen.getByRole('button', { name: 'Resize Plans' }), { key: 'ArrowLeft' })
-  const widthOf = (page: Element | null) =>
-    page instanceof HTMLElement && page.style.getPropertyValue('--list-width')
-  const chosen = widthOf(document.querySelector('.list-and-detail'))
-  expect(chosen).toMatch(/^\d+px$/)
-  expect(chosen).not.toBe('320px')
-  unmount()
-  render(list(['A']))
-  expect(widthOf(document.querySelector('.list-and-detail'))).toBe(chosen)
-  localStorage.clear()
-})
-
 it('moves through its entries by key', () => {
   render(list(['A', 'B', 'C'], 'A'))
   screen.getByRole('button', { name: 'A' }).focus()

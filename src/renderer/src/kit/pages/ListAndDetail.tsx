@@ -1,8 +1,7 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { classNames } from '../controls/classNames'
-import { ResizeHandle } from '../controls/ResizeHandle'
-import { type PanelWidth, useResizablePanel } from '../controls/useResizablePanel'
 import './ListAndDetail.css'
+import { ListEdge } from './ListEdge'
 import { ListPane } from './ListPane'
 import './PageSheet.css'
 
@@ -23,17 +22,6 @@ export interface ListAndDetailProps {
   /** What is chosen. Without it the place says what to do. */
   detail: ReactNode
   empty: { title: string; text: string }
-}
-
-const LEAST = 200
-
-/** One width for the lists of all pages, so that the edge stays where it is as people go from page to page. */
-const listWidth: PanelWidth = {
-  storageKey: 'listWidth',
-  cssVariable: '--list-width',
-  defaultWidth: 320,
-  widthAt: (x, pageWidth) => Math.max(LEAST, Math.min(x, 0.4 * pageWidth)),
-  edgeAt: (width) => width,
 }
 
 /**
@@ -60,18 +48,14 @@ export function ListAndDetail(props: ListAndDetailProps) {
   const { detailLabel, detail, empty } = props
   const isPage = layout === 'page'
   const Title = isPage ? 'h1' : 'h2'
-  const host = useRef<HTMLDivElement>(null)
-  useImperativeHandle<HTMLDivElement | null, HTMLDivElement | null>(props.ref, () => host.current)
-  const { width, startResize, resizeByKey } = useResizablePanel(listWidth, host)
   return (
     <div
-      ref={host}
+      ref={props.ref}
       className={classNames(
         'list-and-detail',
         isPage ? 'page-with-sheet' : 'list-and-detail--section',
         className,
       )}
-      style={isPage ? { [listWidth.cssVariable]: `${width}px` } : undefined}
     >
       <ListPane className="list-pane">
         <header>
@@ -81,14 +65,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         {listStart}
         <div className="list-pane-entries">{children}</div>
       </ListPane>
-      {isPage && (
-        <ResizeHandle
-          label={`Resize ${title}`}
-          className="list-edge"
-          onResizeStart={startResize}
-          onResizeByKey={resizeByKey}
-        />
-      )}
+      {isPage && <ListEdge label={`Resize ${title}`} />}
       <section
         className={classNames('list-detail', isPage && 'page-sheet')}
         aria-label={detailLabel}

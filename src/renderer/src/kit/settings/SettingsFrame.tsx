@@ -10,6 +10,7 @@ import {
 import { recoverFocus } from '../controls/recoverFocus'
 import { useKeptFocus } from '../controls/useKeptFocus'
 import { takesText } from '../lib/takesText'
+import { ListEdge } from '../pages/ListEdge'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
@@ -59,6 +60,7 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       onSubmit={() => (typedIn.current = null)}
     >
       <SettingsSidebar {...sidebar} panelId={panelId} />
+      <ListEdge label={`Resize ${title}`} />
       <Panel key={active?.id} id={panelId} aria-labelledby={activeTabId}>
         <SettingsPageContext value={page}>
           {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}

@@ -8,7 +8,6 @@ import { signInTo, testConnection } from '@renderer/services/session/testing/sig
 import { createFileBrowser, type FileBrowser, shownPath } from './createFileBrowser'
 import { galleryImagesFrom, galleryPositionFor } from './imageGallery'
 import type { SelectionHint } from './selection'
-import { fileTreeWidth } from './treeWidth'
 
 const PLAN = 'engineering/Launch/Launch plan.md'
 const TEST = 'engineering/Launch/Safety test.md'
@@ -170,12 +169,4 @@ it('steps through the images of a folder by their names', () => {
     next: { name: 'A.png' },
   })
   expect(galleryPositionFor(images, 'x/elsewhere.png').total).toBe(0)
-})
-
-it.each([
-  [900, 1000, 520],
-  [600, 700, 340],
-  [600, 500, 240],
-])('leaves the document room when the edge is at %d of %d', (x, pageWidth, width) => {
-  expect(fileTreeWidth.widthAt(x, pageWidth)).toBe(width)
 })
