@@ -66,6 +66,26 @@ it('shows the details of an event below its day where there is no room beside it
   await view('Week')
 })
 
+it('leaves a narrow window to the days, with everything else behind a button', async () => {
+  const usual = page.viewportSize() ?? expect.unreachable()
+  await page.setViewportSize({ width: 900, height: 640 })
+  const opener = page.getByRole('button', { name: 'Your calendars', exact: true })
+  const agenda = page.getByLabel('Calendar agenda')
+  expect((await agenda.boundingBox())?.width).toBeGreaterThan(800)
+  await opener.click()
+  await page.keyboard.press('Tab')
+  await calendar('Work').waitFor()
+  await page.keyboard.press('Escape')
+  await calendar('Work').waitFor({ state: 'hidden' })
+  const focused = await page.evaluate('document.activeElement.getAttribute("aria-label")')
+  expect(focused).toBe('Your calendars')
+  await opener.click()
+  await page.getByRole('button', { name: /^Thursday, January 7/ }).click()
+  await calendar('Work').waitFor({ state: 'hidden' })
+  await page.setViewportSize(usual)
+  await calendar('Work').waitFor()
+})
+
 it('hides calendars at once, however quickly people choose, and shows one again that could not be changed', async () => {
   const release = site.deployment.faults.hold({ method: 'PATCH' })
   await calendar('Work').click()

@@ -1,15 +1,17 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronLeft, ChevronRight, PanelLeft } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { type CalendarView, type SyncedDays, turnedDate } from './dates/calendarRange'
 import { monthName, rangeLabel, systemZone, zoneName } from './dates/dateWords'
 import { type DayRange, isSameDay } from './dates/localDates'
+import type { FoldedSide } from './side/useFoldedSide'
 
 interface CalendarHeadProps {
   view: CalendarView
   date: Date
   range: DayRange
   synced: SyncedDays
+  side: FoldedSide
   /** Without a date: the page with today. */
   onShow(view: CalendarView, date?: Date): void
 }
@@ -21,7 +23,7 @@ const VIEWS = [
 ] as const
 
 /** Says what is on screen, and leads to other days. */
-export function CalendarHead({ view, date, range, synced, onShow }: CalendarHeadProps) {
+export function CalendarHead({ view, date, range, synced, side, onShow }: CalendarHeadProps) {
   const turn = (step: 1 | -1) => {
     const target = turnedDate(view, date, step, synced)
     const label = `Show ${step === 1 ? 'next' : 'previous'} ${view}`
@@ -42,8 +44,20 @@ export function CalendarHead({ view, date, range, synced, onShow }: CalendarHead
   const zone = systemZone()
   return (
     <header className="calendar-head">
+      <IconButton
+        ref={side.button}
+        variant="borderless"
+        size="sm"
+        className="calendar-side-button"
+        aria-label="Your calendars"
+        title="Your calendars"
+        aria-expanded={side.isOpen}
+        onClick={side.toggle}
+      >
+        <PanelLeft />
+      </IconButton>
       {view !== 'day' && (
-        <div>
+        <div className="calendar-turns">
           {turn(-1)}
           {turn(1)}
         </div>

@@ -5,6 +5,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { CalendarDays } from './CalendarDays'
 import { CalendarHead } from './CalendarHead'
+import { ListEdge } from '@renderer/kit/pages/ListEdge'
 import '@renderer/kit/pages/PageSheet.css'
 import './CalendarPage.css'
 import { CalendarConversation } from './conversation/CalendarConversation'
@@ -16,6 +17,7 @@ import { useCalendarReading } from './reading/useCalendarReading'
 import { CalendarSources } from './side/CalendarSources'
 import { DateNavigator } from './side/DateNavigator'
 import { sourceColors } from './side/sourceColors'
+import { useFoldedSide } from './side/useFoldedSide'
 import { useCalendarPlace } from './useCalendarPlace'
 import { useNow } from './useNow'
 
@@ -44,6 +46,7 @@ function Calendar({ connection }: { connection: Connection }) {
   const { range, synced, sources, events } = reading
   const [opened, setOpened] = useState<Opened | null>(null)
   const openedEvent = events.find(({ id }) => id === opened?.id)
+  const side = useFoldedSide()
 
   function turnTo(next: CalendarView, nextDate?: Date) {
     setOpened(null)
@@ -66,10 +69,12 @@ function Calendar({ connection }: { connection: Connection }) {
       className={classNames(
         'calendar-page page-with-sheet',
         isOneDay && openedEvent && 'calendar-page--beside',
+        side.isOpen && 'calendar-page--side-open',
       )}
+      onKeyDown={side.closeByKey}
     >
       <h1 className="visually-hidden">Calendar</h1>
-      <section className="calendar-side" aria-label="Your calendars">
+      <section ref={side.panel} className="calendar-side" aria-label="Your calendars" tabIndex={-1}>
         <DateNavigator
           today={today}
           selected={isOneDay ? date : today}
@@ -77,7 +82,10 @@ function Calendar({ connection }: { connection: Connection }) {
           available={reading.available}
           events={events}
           band={view === 'week' ? range : undefined}
-          onPick={(picked) => turnTo(view, picked)}
+          onPick={(picked) => {
+            turnTo(view, picked)
+            side.close()
+          }}
         />
         <CalendarConversation
           connection={connection}
@@ -86,13 +94,15 @@ function Calendar({ connection }: { connection: Connection }) {
           <CalendarSources sources={sources ?? []} colorOf={colorOf} onSelect={reading.select} />
         </CalendarConversation>
       </section>
+      <ListEdge label="Resize your calendars" />
       <section
         className="calendar-agenda page-sheet"
         aria-label="Calendar agenda"
+        onPointerDownCapture={side.closeByPress}
         // Takes the focus when a day of the month is chosen, which leaves with the month.
         tabIndex={-1}
       >
-        <CalendarHead {...{ view, date, range, synced }} onShow={turnTo} />
+        <CalendarHead {...{ view, date, range, synced, side }} onShow={turnTo} />
         <CalendarDays {...{ view, date, reading, eventView }} onShow={turnTo} />
       </section>
       {opened && openedEvent && (
