@@ -114,7 +114,7 @@ it.each([
   await page.reload()
   await page.getByText(message).waitFor()
   expect(await page.getByText('No chats').count()).toBe(0)
-  await press('Try again')
+  await press('Retry')
   await button('New chat in Brand refresh').waitFor()
   await expect.poll(() => chatsIn('General')).toContain('Travel rules for the Porto trip')
   expect(await page.getByText('could not be loaded').count()).toBe(0)

@@ -59,6 +59,15 @@ it('calls nobody offline whose deployment answers from the same machine', async 
   await page.evaluate(`(delete navigator.onLine, dispatchEvent(new Event('online')))`)
 })
 
+it('tells whoever begins a chat that nobody would answer, until the deployment is back', async () => {
+  const notice = page.getByRole('alert').filter({ hasText: 'Server could not be reached' })
+  await site.deployment.goDown()
+  await notice.waitFor()
+  await site.deployment.comeBack()
+  await notice.getByRole('button', { name: 'Retry' }).click()
+  await notice.waitFor({ state: 'detached', timeout: 3000 })
+})
+
 it('keeps the page as it is behind settings, and comes back to it', async () => {
   const textbox = await composer().elementHandle()
   await press('Account menu')

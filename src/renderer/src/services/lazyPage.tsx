@@ -6,7 +6,7 @@ import {
   useEffect,
   useState,
 } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { readUntilAnswered } from './loomwell/readUntilAnswered'
 import { useEventCount } from './useEventCount'
@@ -70,8 +70,11 @@ export function lazyPage<Props extends object>(
 }
 
 const PageFailure = ({ onRetry }: { onRetry(): void }) => (
-  <div className="page-failure" role="alert">
-    <p>This page could not be loaded. Try again, or reload Loomwell if that does not help.</p>
-    <Button onClick={onRetry}>Try again</Button>
+  <div className="page-failure">
+    <ReadFailure
+      isAlone
+      text="This page could not be loaded. Try again, or reload Loomwell if that does not help."
+      onRetry={onRetry}
+    />
   </div>
 )

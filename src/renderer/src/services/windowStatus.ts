@@ -6,6 +6,8 @@ export interface WindowStatus {
   appBusy: boolean
   /** The one line that says what went wrong; empty when nothing did. */
   error: string
+  /** The connection to the deployment is lost. The window connects again by itself. */
+  isUnreachable: boolean
 }
 
 export const [WindowStatusProvider, useWindowStatus] = providedValue<WindowStatus>(

@@ -36,11 +36,13 @@ export function useWindowSession() {
     },
   })
 
+  const isOnline = useOnlineStatus()
   const appBusy = isSigningIn || pending > 0
-  const shownError = useOfflineAwareError(error, useOnlineStatus(), changeError)
+  const shownError = useOfflineAwareError(error, isOnline, changeError)
+  const isUnreachable = isOnline && auth.appConnectionStatus?.state === 'reconnecting'
   const windowStatus = useMemo(
-    (): WindowStatus => ({ appBusy, error: shownError }),
-    [appBusy, shownError],
+    (): WindowStatus => ({ appBusy, error: shownError, isUnreachable }),
+    [appBusy, shownError, isUnreachable],
   )
 
   return { place, auth, status: windowStatus }

@@ -1,6 +1,7 @@
 import { CircleAlert, RefreshCw, ShieldCheck } from 'lucide-react'
 import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -16,7 +17,6 @@ import {
   libraryOf,
 } from './library/createLibrary'
 import { statusText } from './library/statusTexts'
-import { ReadFailure } from './ReadFailure'
 
 export interface LibraryContentProps {
   connection: Connection
@@ -54,7 +54,7 @@ export function LibraryContent({ connection, onClose, onOpenFolder }: LibraryCon
 /** The catalogue, once it is known that there is one. */
 function CheckedCatalogue({ library }: { library: Library }) {
   const { data: status, error } = useStore(library.status.store)
-  if (error) return <ReadFailure error={error} onRetry={() => void library.readStatus()} />
+  if (error) return <ReadFailure isAlone text={error} onRetry={() => void library.readStatus()} />
   if (!status) return <WaitingCard>Checking Blueprints availability…</WaitingCard>
   if (!isReady(status)) {
     const { text, title } = statusText(status)

@@ -1,4 +1,5 @@
 import { CalendarPlus } from 'lucide-react'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
@@ -26,9 +27,12 @@ export function CalendarStatus({ reading, hasEvents, isList }: CalendarStatusPro
   }
   if (error || hasFailed) {
     return (
-      <div className={className} role="alert">
-        <p>Could not update your calendar. Saved events may be out of date.</p>
-        <Button onClick={reading.retry}>Try again</Button>
+      <div className={className}>
+        <ReadFailure
+          text="Could not update your calendar. Saved events may be out of date."
+          retry="Try again"
+          onRetry={reading.retry}
+        />
       </div>
     )
   }

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useLocation } from 'react-router'
 import { isRecord, textOf } from '@shared/json/records'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
@@ -58,7 +58,12 @@ function Schedules({ connection }: { connection: Connection }) {
         title="Schedules"
         tools={<ScheduleTools {...{ visible }} onVisible={setVisible} onCreate={create} />}
         listStart={
-          list.error && <FormMessage role="alert">{formatLoomwellError(list.error)}</FormMessage>
+          list.error && (
+            <ReadFailure
+              text={formatLoomwellError(list.error)}
+              onRetry={() => void schedules.refresh()}
+            />
+          )
         }
         detailLabel={view === 'detail' ? 'Schedule detail' : 'Schedule form'}
         detail={

@@ -1,4 +1,4 @@
-import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import './WorkflowFeedback.css'
 
@@ -9,11 +9,13 @@ interface WorkflowFeedbackProps {
   loading: boolean
   /** What is on screen is the last that was heard. */
   stale?: boolean
+  /** "danger" where somebody has done something in vain. */
+  tone?: 'danger'
   retry(): void
 }
 
 /** Says that something is on its way, or what went wrong with it. */
-export const WorkflowFeedback = ({ error, loading, stale, retry }: WorkflowFeedbackProps) => (
+export const WorkflowFeedback = ({ error, loading, stale, tone, retry }: WorkflowFeedbackProps) => (
   <>
     {loading && (
       <p className="workflow-loading" role="status">
@@ -22,13 +24,11 @@ export const WorkflowFeedback = ({ error, loading, stale, retry }: WorkflowFeedb
       </p>
     )}
     {error && (
-      <div className="workflow-error" role="alert">
-        <p>
-          {stale && 'Live updates disconnected. Showing the last confirmed state. '}
-          {error}
-        </p>
-        <Button onClick={retry}>Retry</Button>
-      </div>
+      <ReadFailure
+        text={`${stale ? 'Live updates disconnected. Showing the last confirmed state. ' : ''}${error}`}
+        tone={tone}
+        onRetry={retry}
+      />
     )}
   </>
 )

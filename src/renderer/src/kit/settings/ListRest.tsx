@@ -1,5 +1,5 @@
 import { Button } from '../controls/Button'
-import { FormMessage } from '../controls/FormMessage'
+import { ReadFailure } from '../controls/ReadFailure'
 import './rows.css'
 
 interface ListRestProps {
@@ -30,7 +30,14 @@ export function ListRest(props: ListRestProps) {
   const hasMore = props.hasMore && isAnswered && texts.more
   return (
     <>
-      {error && <ReadFailure text={error} {...texts} onRetry={onRetry} />}
+      {error && (
+        <ReadFailure
+          text={error}
+          retry={texts.retry}
+          retryName={texts.retryName}
+          onRetry={onRetry}
+        />
+      )}
       {isLoading && !hasItems && !hasMore && !error && <LoadingRows text={texts.loading} />}
       {isAnswered && !isLoading && !hasItems && !error && (
         <p className="settings-empty" role="status">
@@ -45,29 +52,6 @@ export function ListRest(props: ListRestProps) {
     </>
   )
 }
-
-interface ReadFailureProps {
-  text: string
-  retry?: string
-  retryName?: string
-  isRetrying?: boolean
-  onRetry(): void
-}
-
-/** Why something could not be read, and the way to try again. */
-export const ReadFailure = ({ text, retry = 'Retry', ...props }: ReadFailureProps) => (
-  <div className="settings-list-error" role="alert">
-    <FormMessage>{text}</FormMessage>
-    <Button
-      size="sm"
-      aria-label={props.retryName}
-      loading={props.isRetrying}
-      onClick={props.onRetry}
-    >
-      {retry}
-    </Button>
-  </div>
-)
 
 /** The shape of what comes. A quick answer brings no flicker. */
 export const LoadingRows = ({ text }: { text: string }) => (

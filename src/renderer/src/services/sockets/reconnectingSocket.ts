@@ -9,6 +9,11 @@ import { countDown } from './waits'
 /** Tells whose deployment has taken a connection again after a break. */
 const returns = createEventBus<Session>('loomwell:sockets')
 
+const requests = createEventBus<Session>('loomwell:connect-now')
+
+/** Connects at once whatever waits for its next attempt: somebody has asked for it. */
+export const connectNow = (session: Session) => requests.dispatch(session)
+
 export interface ReconnectingSocketConfig {
   session: Session
   /** Below the session's API base, for example "/events". */
@@ -87,6 +92,7 @@ export function openReconnectingLoomwellSocket(
       session.signal.removeEventListener('abort', handle.close)
       globalThis.window?.removeEventListener('online', startOver)
       stopListening()
+      stopHearing()
       stopWaiting()
       hangUp()
     },
@@ -110,6 +116,12 @@ export function openReconnectingLoomwellSocket(
   /** Where another connection gets through again, this one need not wait, unless it has just been lost itself. */
   const stopListening = returns.listen((reached) => {
     if (reached !== session || !cancelReconnect || attempt < 2) return
+    stopWaiting()
+    connect()
+  })
+
+  const stopHearing = requests.listen((asked) => {
+    if (asked !== session || !cancelReconnect) return
     stopWaiting()
     connect()
   })

@@ -1,6 +1,5 @@
 import { useAccess } from '@renderer/features/access'
-import { Button } from '@renderer/kit/controls/Button'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 
 interface AccessErrorProps {
   error: string
@@ -15,10 +14,5 @@ export function AccessError({ error, onRefresh }: AccessErrorProps) {
     refreshAccessProfile()
     onRefresh?.()
   }
-  return (
-    <div className="settings-list-error" role="alert">
-      <FormMessage>{error}</FormMessage>
-      <Button onClick={refresh}>Refresh access</Button>
-    </div>
-  )
+  return <ReadFailure text={error} retry="Refresh access" onRetry={refresh} />
 }

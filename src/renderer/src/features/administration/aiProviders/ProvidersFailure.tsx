@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { ReadFailure } from '@renderer/kit/settings/ListRest'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { AiSettings } from './aiSettingsOf'
 

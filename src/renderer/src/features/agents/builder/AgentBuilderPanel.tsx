@@ -1,8 +1,9 @@
-import { Bot, RotateCcw } from 'lucide-react'
+import { Bot } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { BuilderComposer, BuilderPanel, ClearChatDialog } from '@renderer/features/builder'
 import { LiveStatus } from '@renderer/features/transcript'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
@@ -29,12 +30,7 @@ export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
       <section className="agent-builder" aria-label="Agent Builder">
         {header}
         {error ? (
-          <EmptyNote icon={null} title={error} role="alert">
-            <Button onClick={builder.retry}>
-              <RotateCcw />
-              Retry
-            </Button>
-          </EmptyNote>
+          <ReadFailure isAlone text={error} onRetry={builder.retry} />
         ) : (
           <WaitingCard>Loading Agent Builder…</WaitingCard>
         )}

@@ -1,5 +1,6 @@
 import { type FormEvent, type ReactNode, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
@@ -187,12 +188,10 @@ function Choices<Choice>({ of: resource, name, children }: ChoicesProps<Choice>)
   return (
     <>
       {!data && error && (
-        <FormMessage role="alert">
-          The {name} could not be read. {failureMessage(error)}{' '}
-          <Button variant="link" onClick={() => void resource.refresh()}>
-            Retry
-          </Button>
-        </FormMessage>
+        <ReadFailure
+          text={`The ${name} could not be read. ${failureMessage(error)}`}
+          onRetry={() => void resource.refresh()}
+        />
       )}
       {children(data ?? [])}
     </>

@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { agentSelector } from '../catalogue/agentRecord'
@@ -52,12 +52,10 @@ export function AgentsPane(props: AgentsPaneProps) {
         }
         listStart={
           error && (
-            <FormMessage role="alert">
-              {failureMessage(error, 'The agents could not be read.')}{' '}
-              <Button variant="link" onClick={() => void catalogue.agents.refresh()}>
-                Retry
-              </Button>
-            </FormMessage>
+            <ReadFailure
+              text={failureMessage(error, 'The agents could not be read.')}
+              onRetry={() => void catalogue.agents.refresh()}
+            />
           )
         }
         detailLabel="Builder and drafts"

@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { type FormEvent, useRef } from 'react'
 import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { CheckBox } from '@renderer/kit/controls/CheckBox'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
@@ -8,7 +9,6 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextField } from '@renderer/kit/controls/TextField'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { InstallLocation } from '@renderer/services/loomwell/blueprints/blueprintsClient'
-import { ReadFailure } from '../ReadFailure'
 import { useFirstFocus } from '../useFirstFocus'
 import { isChoiceComplete, skillNameIn } from './choice'
 import type { Installation } from './createInstallation'
@@ -36,7 +36,7 @@ export function InstallForm(props: InstallFormProps) {
         Choose a home for {detail.title}. You’ll review what’s included before installing.
       </p>
       {isLoading && <WaitingCard>Loading install locations…</WaitingCard>}
-      {error && <ReadFailure error={error} onRetry={() => void readLocations()} />}
+      {error && <ReadFailure isAlone text={error} onRetry={() => void readLocations()} />}
       {data && !isLoading && !error && <ChoiceForm {...props} offered={data} />}
     </div>
   )

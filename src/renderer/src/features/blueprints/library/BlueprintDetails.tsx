@@ -2,6 +2,7 @@ import { BookOpen, Sparkles } from 'lucide-react'
 import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { ForeignMarkdown } from '@renderer/features/markdown'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -10,7 +11,6 @@ import type {
   BlueprintItem,
   BlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
-import { ReadFailure } from '../ReadFailure'
 import { useFirstFocus } from '../useFirstFocus'
 import { type BlueprintLibrary, isInstallable } from './createLibrary'
 import { installLabel } from './statusTexts'
@@ -32,7 +32,7 @@ export function BlueprintDetails({ library, status, item }: BlueprintDetailsProp
       </EmptyNote>
     )
   }
-  if (error) return <ReadFailure error={error} onRetry={library.retryDetails} />
+  if (error) return <ReadFailure isAlone text={error} onRetry={library.retryDetails} />
   if (!detail) {
     return (
       <div className="blueprint-text">

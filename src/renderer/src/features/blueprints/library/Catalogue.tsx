@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { Search } from 'lucide-react'
 import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { SearchField } from '@renderer/kit/controls/SearchField'
@@ -10,7 +11,6 @@ import type {
   BlueprintItem,
   BlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
-import { ReadFailure } from '../ReadFailure'
 import { useFirstFocus } from '../useFirstFocus'
 import { BlueprintDetails } from './BlueprintDetails'
 import './Catalogue.css'
@@ -86,7 +86,7 @@ function FoundBlueprints({
           />
         ))}
         {isLoading && !data && <WaitingCard>Loading catalogue…</WaitingCard>}
-        {error && <ReadFailure error={error} onRetry={library.retryList} />}
+        {error && <ReadFailure isAlone text={error} onRetry={library.retryList} />}
         {!isLoading && !error && items.length === 0 && (
           <EmptyNote icon={<Search />} title="No Blueprints match this search.">
             {null}

@@ -21,6 +21,7 @@ import { activeChatTitle, activeThread } from '../threads/selectors'
 import { useChats } from '../useChats'
 import './Chat.css'
 import { PageComposer } from './PageComposer'
+import { UnreachableNote } from './UnreachableNote'
 import { useChatFileDrop } from './useChatFileDrop'
 
 /** A new chat needs no transcript, and with it nothing that draws Markdown. */
@@ -36,7 +37,7 @@ export interface ChatProps {
 /** A conversation with an agent, and the field to go on with it. */
 export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   const chat = useChats()
-  const { error: windowError } = useWindowStatus()
+  const { error: windowError, isUnreachable } = useWindowStatus()
   const key = useStore(chat.store, (state) => activeThread(state).key)
   const hasMessages = useStore(chat.store, (state) => activeThread(state).messages.length > 0)
   const isUnread = useStore(chat.store, (state) => {
@@ -44,6 +45,8 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
     return conversationId !== null && !isRead && messages.length === 0
   })
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
+  // A running answer says itself that it waits for its connection.
+  const isBusy = useStore(chat.store, (state) => activeThread(state).status === 'streaming')
   const title = useStore(chat.store, activeChatTitle)
   const createdAt = useCurrentUser()?.created_at
   const [preview, setPreview] = useState<string | null>(null)
@@ -94,11 +97,12 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
             <ErrorBanner message={error}>
               {isUnread && (
                 <Button variant="link" onClick={() => void chat.retryOpening()}>
-                  Try again
+                  Retry
                 </Button>
               )}
             </ErrorBanner>
           )}
+          {isUnreachable && !error && !isBusy && <UnreachableNote />}
           <PendingApprovals />
           {renderComposer ? (
             <OtherComposer render={renderComposer} />

@@ -1,5 +1,6 @@
 import { Lock } from 'lucide-react'
 import { useId } from 'react'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
@@ -48,9 +49,10 @@ export function DocumentAccessDialog({ connection, path, title, rules, onChanged
       )}
       {!known && !error && <WaitingCard />}
       {!known && error && (
-        <FormMessage role="alert">
-          {failureMessage(error, 'Unable to load access settings.')}
-        </FormMessage>
+        <ReadFailure
+          text={failureMessage(error, 'Unable to load access settings.')}
+          onRetry={() => void refresh()}
+        />
       )}
     </AppModal>
   )

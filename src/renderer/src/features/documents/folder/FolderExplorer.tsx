@@ -7,6 +7,7 @@ import {
   pathExtension,
   type ReaderEntityHint,
 } from '@shared/knowledge/entityKind'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
@@ -71,11 +72,7 @@ function ConnectedExplorer({
           Loading folder...
         </p>
       )}
-      {error && (
-        <p className="folder-explorer-notice" role="alert">
-          {failureMessage(error, 'Unable to load this folder.')}
-        </p>
-      )}
+      {error && <ReadFailure text={failureMessage(error, 'Unable to load this folder.')} />}
       {entries?.length === 0 && <p className="folder-explorer-notice">This folder is empty.</p>}
       {entries && (
         <ul>

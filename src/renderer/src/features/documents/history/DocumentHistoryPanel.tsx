@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { DocumentComparison } from '@renderer/features/comparison'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -167,11 +168,7 @@ function SelectedEvent({
 
 function HistoryState({ history: { data, error } }: Pick<DocumentHistoryPanelProps, 'history'>) {
   if (error) {
-    return (
-      <p className="history-notice" role="alert">
-        {failureMessage(error, 'Failed to load history.')}
-      </p>
-    )
+    return <ReadFailure isAlone text={failureMessage(error, 'Failed to load history.')} />
   }
   if (!data) {
     return (

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { DocumentComparison } from '@renderer/features/comparison'
 import { isTangled, MarkdownMessage } from '@renderer/features/markdown'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
 import type { DocumentVersion } from '@renderer/services/loomwell/history/versionRecords'
@@ -49,9 +50,7 @@ export function VersionPreview(props: VersionPreviewProps) {
           <h3>Preview</h3>
         </div>
         {error ? (
-          <p className="history-notice" role="alert">
-            {error}
-          </p>
+          <ReadFailure isAlone text={error} />
         ) : (
           <p className="history-notice history-notice--late" role="status">
             Loading version…

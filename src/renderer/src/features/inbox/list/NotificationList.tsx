@@ -2,6 +2,7 @@ import { Inbox } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { WikiLinkClick } from '@renderer/features/markdown'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
@@ -59,12 +60,12 @@ export function NotificationList({
         )}
       </header>
       {hasFailed && (
-        <p className="inbox-failure" role="alert">
-          {isEmpty ? 'Your inbox could not be loaded.' : 'Some notifications could not be loaded.'}
-          <Button variant="link" onClick={inbox.retry}>
-            Try again
-          </Button>
-        </p>
+        <ReadFailure
+          text={
+            isEmpty ? 'Your inbox could not be loaded.' : 'Some notifications could not be loaded.'
+          }
+          onRetry={inbox.retry}
+        />
       )}
       {isEmpty && isLoading && <LoadingList delay={delay} />}
       {isEmpty && !isLoading && !hasFailed && (

@@ -1,5 +1,6 @@
 import { FileText, Folder } from 'lucide-react'
 import { useState } from 'react'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
@@ -46,10 +47,7 @@ export function InputTree({ api, run }: InputTreeProps) {
         </p>
       )}
       {error && !file && (
-        <div className="run-side-error" role="alert">
-          <p>Workflow input could not be loaded.</p>
-          <Button onClick={() => void refresh()}>Retry</Button>
-        </div>
+        <ReadFailure text="Workflow input could not be loaded." onRetry={() => void refresh()} />
       )}
       {file && (
         <>

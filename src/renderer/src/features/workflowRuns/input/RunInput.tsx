@@ -1,4 +1,4 @@
-import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
@@ -51,10 +51,11 @@ export function RunInput({ api, run, entryId, onClose }: RunInputProps) {
       <div className="run-side-body">
         {loading && <p className="workflow-note">Loading recorded input…</p>}
         {error && (
-          <div className="run-side-error" role="alert">
-            <p>{formatLoomwellError(error)}</p>
-            <Button onClick={() => void refresh()}>Retry input</Button>
-          </div>
+          <ReadFailure
+            text={formatLoomwellError(error)}
+            retry="Retry input"
+            onRetry={() => void refresh()}
+          />
         )}
         {data?.text && (
           <section aria-label="Recorded webhook input">

@@ -1,7 +1,7 @@
 import { RefreshCw } from 'lucide-react'
 import { workflowNodeTitle } from '@renderer/features/workflowGraph'
 import { AgentRunAnswer } from '@renderer/features/agentRuns'
-import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
@@ -84,10 +84,11 @@ function RecordedResult({
       <AgentRunAnswer text={finalText} links={NO_LINKS} />
       {loading && <p className="workflow-note">Loading recorded activities…</p>}
       {error && (
-        <div className="run-side-error" role="alert">
-          <p>Recorded activities could not be loaded.</p>
-          <Button onClick={() => void refresh()}>Retry activities</Button>
-        </div>
+        <ReadFailure
+          text="Recorded activities could not be loaded."
+          retry="Retry activities"
+          onRetry={() => void refresh()}
+        />
       )}
       {data && (
         <p className="workflow-note">

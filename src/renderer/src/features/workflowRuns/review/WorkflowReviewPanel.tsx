@@ -1,5 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useRef } from 'react'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
@@ -76,10 +77,11 @@ export function WorkflowReviewPanel(props: ReviewPanelProps) {
         </p>
       )}
       {error && (
-        <div className="review-failure" role="alert">
-          {formatLoomwellError(error)}
-          <Button onClick={() => void refresh()}>Retry review</Button>
-        </div>
+        <ReadFailure
+          text={formatLoomwellError(error)}
+          retry="Retry review"
+          onRetry={() => void refresh()}
+        />
       )}
       {review && (
         <OpenReview

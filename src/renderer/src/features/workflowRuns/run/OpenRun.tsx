@@ -100,7 +100,12 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
               loading={false}
               retry={() => void readAgain()}
             />
-            <WorkflowFeedback error={commandError} loading={false} retry={() => void readAgain()} />
+            <WorkflowFeedback
+              tone="danger"
+              error={commandError}
+              loading={false}
+              retry={() => void readAgain()}
+            />
           </div>
         )}
         <WorkflowCanvas

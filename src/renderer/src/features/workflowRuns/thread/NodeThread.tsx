@@ -2,6 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { TurnWorkChain } from '@renderer/features/transcript'
 import { workflowNodeTitle } from '@renderer/features/workflowGraph'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
@@ -92,10 +93,11 @@ export function NodeThread({ api, run, node, events, isConnected, onClose }: Nod
       <div ref={body} className="run-side-body">
         {loading && <p className="workflow-note">Loading execution thread…</p>}
         {error && (
-          <div className="run-side-error" role="alert">
-            <p>{withoutLabel(error)}</p>
-            <Button onClick={() => void refresh()}>Retry thread</Button>
-          </div>
+          <ReadFailure
+            text={withoutLabel(error)}
+            retry="Retry thread"
+            onRetry={() => void refresh()}
+          />
         )}
         {(!isConnected || error) && hasAttempts && (
           <p className="workflow-note">Updates disconnected · showing last recorded messages</p>

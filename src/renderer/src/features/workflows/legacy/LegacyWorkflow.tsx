@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { WorkflowCanvas } from '@renderer/features/workflowGraph'
 import { WorkflowPanels } from '@renderer/features/workflowRuns'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
@@ -51,10 +52,11 @@ export function LegacyWorkflow(props: LegacyWorkflowProps) {
   if (workflow) return <OpenWorkflow {...props} workflow={workflow} resource={resource} />
   if (!resource.error) return <WaitingCard />
   return (
-    <div className="legacy-error" role="alert">
-      <FormMessage>{wordLegacyFailure(resource.error)}</FormMessage>
-      <Button onClick={() => void resource.refresh()}>Retry</Button>
-    </div>
+    <ReadFailure
+      isAlone
+      text={wordLegacyFailure(resource.error)}
+      onRetry={() => void resource.refresh()}
+    />
   )
 }
 

@@ -78,6 +78,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
         <WorkflowFeedback
           error={creation.error || (error ? formatLoomwellError(error) : '')}
           loading={loading}
+          tone={creation.error ? 'danger' : undefined}
           stale={!creation.error && data !== null && error !== null}
           retry={retry}
         />

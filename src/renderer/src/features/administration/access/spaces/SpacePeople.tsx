@@ -3,7 +3,8 @@ import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
 import { Spinner } from '@renderer/kit/controls/Spinner'
-import { ListRest, ReadFailure } from '@renderer/kit/settings/ListRest'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
+import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type {
   AccessPerson,

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { ReadFailure } from '@renderer/kit/settings/ListRest'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'

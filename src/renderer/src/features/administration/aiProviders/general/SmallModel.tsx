@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
-import { ReadFailure } from '@renderer/kit/settings/ListRest'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { modelKey, type ModelOption } from '../modelOptions'
 import { errorSentence } from '../errorSentence'

@@ -1,6 +1,6 @@
 import { FolderPlus } from 'lucide-react'
 import { useRef } from 'react'
-import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { type ConversationGroup, groupConversations } from './conversationGroups'
 import { NameForm } from './NameForm'
@@ -108,12 +108,10 @@ function ListFailure() {
     void chat.refreshChatConversations()
   }
   return (
-    <div className="project-list-note" role="alert">
-      <p>Your {areChatsKnown ? 'projects' : 'chats'} could not be loaded.</p>
-      <Button size="xs" onClick={tryAgain}>
-        Try again
-      </Button>
-    </div>
+    <ReadFailure
+      text={`Your ${areChatsKnown ? 'projects' : 'chats'} could not be loaded.`}
+      onRetry={tryAgain}
+    />
   )
 }
 
