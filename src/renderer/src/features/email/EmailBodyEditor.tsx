@@ -3,6 +3,7 @@ import { EditorContent, useEditorState } from '@tiptap/react'
 import { Bold, Code, Italic, Link, List, ListOrdered, type LucideIcon, Quote } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type DocumentEditor, loadTextEditor, ToolButton } from '@renderer/features/documents'
+import { Toolbar } from '@renderer/kit/controls/Toolbar'
 import { TextPromptDialog } from '@renderer/kit/controls/TextPromptDialog'
 
 interface EmailBodyEditorProps {
@@ -97,7 +98,7 @@ function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean 
   })
 
   return (
-    <div className="email-toolbar" role="toolbar" aria-label="Formatting">
+    <Toolbar className="email-toolbar" label="Formatting">
       {FORMATS.map(({ name, label, icon: Icon }) => (
         <ToolButton
           key={name}
@@ -118,7 +119,7 @@ function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean 
           onClose={() => setIsAskingForLink(false)}
         />
       )}
-    </div>
+    </Toolbar>
   )
 }
 

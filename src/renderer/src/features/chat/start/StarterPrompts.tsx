@@ -8,10 +8,10 @@ import {
   X,
   Zap,
 } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { Toolbar } from '@renderer/kit/controls/Toolbar'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import './ChatStart.css'
 import { type StarterGroup, type StarterGroupId, starterPromptGroups } from './starterGroups'
 
@@ -56,12 +56,7 @@ export function StarterPrompts({ userCreatedAt, onChoose, onPreview }: StarterPr
       />
     )
   return (
-    <div
-      className="starter-prompts"
-      role="toolbar"
-      aria-label="Starter prompts"
-      onKeyDown={moveFocus}
-    >
+    <Toolbar className="starter-prompts" label="Starter prompts">
       {groups.map((group) => {
         const Icon = ICONS[group.id]
         return (
@@ -79,17 +74,8 @@ export function StarterPrompts({ userCreatedAt, onChoose, onPreview }: StarterPr
           </Button>
         )
       })}
-    </div>
+    </Toolbar>
   )
-}
-
-function moveFocus(event: KeyboardEvent<HTMLElement>) {
-  const buttons = [...event.currentTarget.querySelectorAll('button')]
-  const current = buttons.find((button) => button === document.activeElement)
-  const next = current && itemReachedBy(event.key, buttons, current, 'horizontal')
-  if (!next) return
-  event.preventDefault()
-  next.focus()
 }
 
 interface StarterPromptPanelProps extends Omit<StarterPromptsProps, 'userCreatedAt'> {

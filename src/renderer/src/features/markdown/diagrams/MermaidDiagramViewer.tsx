@@ -1,5 +1,6 @@
 import { X, ZoomIn, ZoomOut } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
+import { Toolbar } from '@renderer/kit/controls/Toolbar'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { DiagramDrawing } from './DiagramDrawing'
@@ -28,7 +29,7 @@ export function MermaidDiagramViewer({ svg, onClose }: MermaidDiagramViewerProps
           <DiagramDrawing svg={svg} />
         </div>
       </div>
-      <div className="mermaid-viewer-controls" role="toolbar" aria-label="Diagram viewer controls">
+      <Toolbar className="mermaid-viewer-controls" label="Diagram viewer controls">
         <div role="group" aria-label="Diagram zoom controls">
           <IconButton
             aria-label="Zoom out"
@@ -48,7 +49,7 @@ export function MermaidDiagramViewer({ svg, onClose }: MermaidDiagramViewerProps
         <IconButton aria-label="Close expanded diagram" autoFocus onClick={onClose}>
           <X />
         </IconButton>
-      </div>
+      </Toolbar>
     </AppModal>
   )
 }

@@ -12,6 +12,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { useState } from 'react'
+import { Toolbar } from '@renderer/kit/controls/Toolbar'
 import { TableControls } from '../tables/TableControls'
 import { TablePicker } from '../tables/TablePicker'
 import { LinkForm } from './LinkForm'
@@ -78,7 +79,7 @@ export function EditorToolbar({ editor }: { editor: Editor }) {
 
   return (
     <div className="editor-toolbar" data-editor-toolbar="">
-      <div className="editor-toolbar-tools" role="group" aria-label="Document formatting">
+      <Toolbar className="editor-toolbar-tools" role="group" label="Document formatting">
         <span className="editor-style">
           <Type />
           <select
@@ -122,7 +123,7 @@ export function EditorToolbar({ editor }: { editor: Editor }) {
         >
           <Redo2 />
         </ToolButton>
-      </div>
+      </Toolbar>
       {isLinkOpen && (
         <LinkForm editor={editor} hasLink={state.link} onClose={() => setIsLinkOpen(false)} />
       )}
