@@ -1,10 +1,9 @@
-import { ArrowUp, CornerUpRight, Shield, ShieldCheck, ShieldOff, Square } from 'lucide-react'
+import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
-import type { ComposerApproval } from '@renderer/features/chat'
+import { ApproveModePicker, type ComposerApproval } from '@renderer/features/chat'
 import { Button } from '@renderer/kit/controls/Button'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { ListBoxButton } from '@renderer/kit/controls/ListBoxButton'
 import './CalendarComposer.css'
 import type { TalkState } from './orbState'
 
@@ -74,7 +73,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
         />
       )}
       <div className="composer-actions">
-        <ApproveMode {...approval} />
+        <ApproveModePicker {...approval} helps={MODE_HELPS} />
         <span className="composer-space" />
         {orb}
         {isBusy && !isCapturing && hasDraft && (
@@ -152,37 +151,7 @@ const CaptureLine = ({ state, spoken }: Pick<CalendarComposerProps, 'state' | 's
   </p>
 )
 
-const MODES = [
-  { value: 'manual', label: 'Manual', help: 'Review calendar changes before they run' },
-  {
-    value: 'auto_review',
-    label: 'Auto approve',
-    help: 'An independent guard reviews every calendar change',
-  },
-  { value: 'always', label: 'Full access', help: 'Approval off; permissions still apply' },
-] as const
-const MODE_ICONS = { manual: Shield, auto_review: ShieldCheck, always: ShieldOff }
-
-function ApproveMode({ mode, autoApproveUnavailable, disabled, onChange }: ComposerApproval) {
-  const options = MODES.map((option) =>
-    option.value === 'auto_review' && autoApproveUnavailable
-      ? { ...option, help: autoApproveUnavailable, disabled: true }
-      : option,
-  )
-  const current = MODES.find(({ value }) => value === mode) ?? MODES[0]
-  const Icon = MODE_ICONS[current.value]
-  return (
-    <ListBoxButton
-      label="Approve mode"
-      buttonLabel={`Approve mode: ${current.label}`}
-      title={[current.help, autoApproveUnavailable].filter(Boolean).join('. ')}
-      value={current.value}
-      options={options}
-      disabled={disabled}
-      onChoose={async (chosen) => onChange?.(chosen)}
-    >
-      <Icon />
-      {current.label}
-    </ListBoxButton>
-  )
+const MODE_HELPS = {
+  manual: 'Review calendar changes before they run',
+  auto_review: 'An independent guard reviews every calendar change',
 }

@@ -4,17 +4,23 @@ import type { ApproveMode, ComposerApproval } from '../composerTypes'
 
 const ICONS = { manual: Shield, auto_review: ShieldCheck, always: ShieldOff }
 
-const approveModes = (autoApproveUnavailable: string | null) =>
+/** What a mode means where people talk of something else than in other chats. */
+type ModeHelps = Partial<Record<ApproveMode, string>>
+
+const approveModes = (autoApproveUnavailable: string | null, helps: ModeHelps) =>
   [
     {
       value: 'manual',
       label: 'Manual',
-      help: 'Review controlled actions before they run',
+      help: helps.manual ?? 'Review controlled actions before they run',
     },
     {
       value: 'auto_review',
       label: 'Auto approve',
-      help: autoApproveUnavailable ?? 'Independent guard reviews every controlled action',
+      help:
+        autoApproveUnavailable ??
+        helps.auto_review ??
+        'Independent guard reviews every controlled action',
       disabled: autoApproveUnavailable !== null,
     },
     {
@@ -25,7 +31,8 @@ const approveModes = (autoApproveUnavailable: string | null) =>
   ] as const
 
 interface ApproveModePickerProps extends ComposerApproval {
-  onPendingChange: (isPending: boolean) => void
+  helps?: ModeHelps
+  onPendingChange?: (isPending: boolean) => void
 }
 
 /** How the actions of the agent are approved in this conversation. */
@@ -34,20 +41,21 @@ export function ApproveModePicker({
   autoApproveUnavailable = null,
   disabled,
   onChange,
+  helps = {},
   onPendingChange,
 }: ApproveModePickerProps) {
-  const options = approveModes(autoApproveUnavailable)
+  const options = approveModes(autoApproveUnavailable, helps)
   const current = options.find(({ value }) => value === mode) ?? options[0]
   const Icon = ICONS[current.value]
 
   async function choose(chosen: ApproveMode) {
     if (!onChange) return false
-    onPendingChange(true)
+    onPendingChange?.(true)
     try {
       await onChange(chosen)
       return true
     } finally {
-      onPendingChange(false)
+      onPendingChange?.(false)
     }
   }
 
@@ -56,6 +64,7 @@ export function ApproveModePicker({
       label="Approve mode"
       buttonLabel={`Approve mode: ${current.label}`}
       className={mode === 'always' ? 'composer-choice composer-choice--warn' : 'composer-choice'}
+      title={current.help}
       value={current.value}
       options={options}
       disabled={disabled}
