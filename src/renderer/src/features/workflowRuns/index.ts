@@ -1,6 +1,5 @@
 import { lazyPage } from '@renderer/services/lazyPage'
 
-export { EmptyList } from './flowLog/EmptyList'
 export { QuietSearch } from './flowLog/QuietSearch'
 export { onceEach, readPages } from './flowLog/readPages'
 export { WorkflowFlowLog } from './flowLog/WorkflowFlowLog'

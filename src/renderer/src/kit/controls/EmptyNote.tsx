@@ -1,17 +1,20 @@
 import type { ReactNode } from 'react'
+import { classNames } from './classNames'
 import './EmptyNote.css'
 
 interface EmptyNoteProps {
-  icon: ReactNode
+  icon?: ReactNode
   title: ReactNode
   role?: 'alert'
+  /** Stands where the entries of a list would begin, in place of the middle. */
+  isInList?: boolean
   /** Why there is nothing, and what can be done. */
   children: ReactNode
 }
 
-/** Stands in the middle of a place that has nothing to show. */
-export const EmptyNote = ({ icon, title, role, children }: EmptyNoteProps) => (
-  <div className="empty-note" role={role}>
+/** Stands in a place that has nothing to show. */
+export const EmptyNote = ({ icon, title, role, isInList, children }: EmptyNoteProps) => (
+  <div className={classNames('empty-note', isInList && 'empty-note--list')} role={role}>
     {icon}
     {title}
     {children}

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react'
 import { classNames } from '../controls/classNames'
+import { EmptyNote } from '../controls/EmptyNote'
 import './ListAndDetail.css'
 import { ListEdge } from './ListEdge'
 import { ListPane } from './ListPane'
@@ -71,10 +72,9 @@ export function ListAndDetail(props: ListAndDetailProps) {
         aria-label={detailLabel}
       >
         {detail || (
-          <div className="list-detail-empty">
-            <h2>{empty.title}</h2>
+          <EmptyNote title={<h2>{empty.title}</h2>}>
             <p>{empty.text}</p>
-          </div>
+          </EmptyNote>
         )}
       </section>
     </div>

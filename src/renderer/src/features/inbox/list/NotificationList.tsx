@@ -126,11 +126,7 @@ export const AwaitedList = ({ delay }: { delay?: string }) => (
 
 const LoadingList = ({ delay }: { delay?: string }) => (
   <>
-    {delay && (
-      <p className="inbox-delay" role="status">
-        {delay} Your inbox appears as soon as it can be read.
-      </p>
-    )}
+    {delay && <ReadFailure text={`${delay} Your inbox appears as soon as it can be read.`} />}
     <div className="inbox-loading" role="status" aria-label="Loading…">
       {[0, 1, 2].map((row) => (
         <div key={row} />

@@ -1,10 +1,10 @@
 import type { ListedRecording } from '@shared/bridge'
 import { FileMusic, Mic, Radio, SlidersHorizontal, Square } from 'lucide-react'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
-import { ListEmpty } from '@renderer/kit/pages/ListEmpty'
 import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
 import type { RecordingsState } from '../createRecordings'
 import { RecordingCard } from './RecordingCard'
@@ -113,7 +113,7 @@ function NoRecordings({ canRecord, isDetecting }: NoRecordingsProps) {
     ? `Detection is on, so you’ll be prompted automatically, ${recordByHand}`
     : `Turn on meeting detection to get prompted automatically, ${recordByHand}`
   return (
-    <ListEmpty icon={<Radio />} title="No recordings yet">
+    <EmptyNote isInList icon={<Radio />} title={<h2>No recordings yet</h2>}>
       <p>
         Meeting capture records both sides of a call — your microphone and the other participants'
         audio — and transcribes it locally.{' '}
@@ -122,6 +122,6 @@ function NoRecordings({ canRecord, isDetecting }: NoRecordingsProps) {
       {canRecord && !isDetecting && (
         <Button onClick={() => openSettings('meetings')}>Enable meeting detection</Button>
       )}
-    </ListEmpty>
+    </EmptyNote>
   )
 }

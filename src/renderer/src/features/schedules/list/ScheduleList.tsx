@@ -1,8 +1,8 @@
 import { CalendarClock } from 'lucide-react'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
-import { ListEmpty } from '@renderer/kit/pages/ListEmpty'
 import { localFormat } from '@renderer/kit/lib/localFormat'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { describeScheduleCadence } from '@renderer/services/loomwell/schedules/scheduleText'
@@ -25,13 +25,13 @@ export function ScheduleList(props: ScheduleListProps) {
   if (!schedules) return <p className="schedule-list-note is-loading">Loading schedules…</p>
   if (schedules.length === 0) {
     return (
-      <ListEmpty icon={<CalendarClock />} title="No schedules yet">
+      <EmptyNote isInList icon={<CalendarClock />} title={<h2>No schedules yet</h2>}>
         <p>
           Set up a schedule and the agent runs it for you — once, or on a recurring cadence — right
           in a chat you can open any time.
         </p>
         <Button onClick={onCreate}>New schedule</Button>
-      </ListEmpty>
+      </EmptyNote>
     )
   }
   const shown = schedules.filter(({ status }) => visible.includes(status))

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Link, useLocation } from 'react-router'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { Select } from '@renderer/kit/controls/Select'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
@@ -14,7 +15,6 @@ import { RunStatus } from '../RunStatus'
 import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
 import { runPath, workflowPath } from '../workflowPaths'
-import { EmptyList } from './EmptyList'
 import { QuietSearch } from './QuietSearch'
 import { onceEach, readPages } from './readPages'
 import './WorkflowFlowLog.css'
@@ -148,13 +148,17 @@ function NoRuns({
   workflowId?: string
 }): ReactNode {
   if (isFiltered) {
-    return <EmptyList title="No matching runs">Try another search or status.</EmptyList>
+    return (
+      <EmptyNote isInList title={<b>No matching runs</b>}>
+        Try another search or status.
+      </EmptyNote>
+    )
   }
   return (
-    <EmptyList title="No runs yet">
+    <EmptyNote isInList title={<b>No runs yet</b>}>
       {workflowId
         ? 'Save this workflow, then use Run to start an execution.'
         : 'Executions will appear here when an active workflow runs.'}
-    </EmptyList>
+    </EmptyNote>
   )
 }

@@ -1,8 +1,8 @@
 import { Workflow as WorkflowIcon } from 'lucide-react'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
-import { ListEmpty } from '@renderer/kit/pages/ListEmpty'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import { issueSummary, LEGACY_STATUS } from './wording'
 
@@ -23,12 +23,12 @@ export function LegacyWorkflowList(props: LegacyWorkflowListProps) {
   return (
     <>
       {workflows.length === 0 && !hasFailed && (
-        <ListEmpty icon={<WorkflowIcon />} title="No Workflows yet">
+        <EmptyNote isInList icon={<WorkflowIcon />} title={<h2>No Workflows yet</h2>}>
           <p>Start with a Schedule Trigger and an Agent Node.</p>
           <Button disabled={isBusy} onClick={onCreate}>
             Create Workflow
           </Button>
-        </ListEmpty>
+        </EmptyNote>
       )}
       {workflows.map((workflow) => (
         <ListItemCard

@@ -2,7 +2,6 @@ import { RefreshCw } from 'lucide-react'
 import { type RefObject, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import {
-  EmptyList,
   onceEach,
   QuietSearch,
   readPages,
@@ -11,6 +10,7 @@ import {
   WorkflowFlowLog,
   workflowPath,
 } from '@renderer/features/workflowRuns'
+import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Select } from '@renderer/kit/controls/Select'
@@ -214,15 +214,15 @@ interface NoWorkflowsProps {
 
 const NoWorkflows = ({ isFiltered, onClear, creation }: NoWorkflowsProps) =>
   isFiltered ? (
-    <EmptyList title="No matching workflows">
+    <EmptyNote isInList title={<b>No matching workflows</b>}>
       <p>Try another search or clear your filters.</p>
       <Button onClick={onClear}>Clear filters</Button>
-    </EmptyList>
+    </EmptyNote>
   ) : (
-    <EmptyList title="No workflows yet">
+    <EmptyNote isInList title={<b>No workflows yet</b>}>
       <p>Build an automation, activate it, then run it.</p>
       <Button variant="primary" disabled={creation.isSaving} onClick={creation.create}>
         Create workflow
       </Button>
-    </EmptyList>
+    </EmptyNote>
   )
