@@ -132,6 +132,19 @@ it('shows older chats on demand, and which of them hold something unsent', async
   await page.getByLabel('Unsent draft').waitFor()
 })
 
+it('lists a chat that somebody begins to write, but pushes nothing away from under the pointer', async () => {
+  await press('New chat in General')
+  const before = await chatsIn('General')
+  await composer().fill('/')
+  await page.getByRole('region', { name: 'Projects' }).hover()
+  await composer().fill('Which tram goes to the fair?')
+  await page.waitForTimeout(100)
+  expect(await chatsIn('General')).toEqual(before)
+  await composer().hover()
+  await expect.poll(() => chatsIn('General')).toContain('Which tram goes to the fair?')
+  await composer().fill('')
+})
+
 it('is one stop for Tab, with arrow keys to every chat and what can be done with it', async () => {
   const focused = () =>
     page.evaluate<string>(

@@ -21,7 +21,12 @@ export function ProjectList(props: ProjectListProps) {
   const list = useProjectListState(props)
   return (
     <ProjectListContext value={list}>
-      <section className="project-list" aria-label="Projects">
+      <section
+        className="project-list"
+        aria-label="Projects"
+        onPointerEnter={() => list.pointAt(true)}
+        onPointerLeave={() => list.pointAt(false)}
+      >
         <ProjectListHeader />
         <ProjectGroups />
         {list.dialog && <ProjectListDialog {...list.dialog} />}

@@ -36,11 +36,13 @@ export function useProjectListState(props: ProjectListProps) {
   const [renamedProjectId, renameProject] = useState<string | null>(null)
   const [renamedConversationId, renameConversation] = useState<string | null>(null)
   const [dialog, openDialog] = useState<OpenDialog | null>(null)
+  const [isPointedAt, pointAt] = useState(false)
 
   return {
     ...props,
     ...projects,
-    ...useConversations(chat),
+    ...useConversations(chat, isPointedAt),
+    pointAt,
     ...useExpandedGroups(chat),
     activeChatId: useStore(chat.store, activeChatId),
     isLoading,

@@ -3,12 +3,19 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { useDrafts } from '@renderer/services/drafts/useDraft'
 import { chatOf } from '../../threads/keptFiles'
-import { conversationChatKey, type ChatThreads, type SidebarStatus } from '../../threads/chatThread'
+import {
+  type ChatThread,
+  type ChatThreadKey,
+  type ChatThreads,
+  conversationChatKey,
+  type SidebarStatus,
+} from '../../threads/chatThread'
 import {
   conversationDraftFlags,
   conversationSidebarStatuses,
   visibleChatConversations,
 } from '../../threads/conversationRows'
+import { activeThread } from '../../threads/selectors'
 import type { ChatThreadController } from '../../threads/chatSessionTypes'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { useUnseenTurns } from './useUnseenTurns'
@@ -22,9 +29,11 @@ export interface ConversationMarks {
  * The conversations of the window and how each of them is. Threads change with every word that arrives or
  * is typed; what comes from here changes only with what the list shows.
  */
-export function useConversations({ store }: ChatThreadController) {
+export function useConversations({ store }: ChatThreadController, isPointedAt: boolean) {
   const [unsavedRows] = useState(createUnsavedRows)
-  const unsaved = useStore(store, ({ chatThreads }) => unsavedRows(chatThreads))
+  const unsaved = useStore(store, (state) =>
+    unsavedRows(state.chatThreads, { isPointedAt, onScreen: activeThread(state).key }),
+  )
   const listed = useStore(store, ({ chatConversations }) => chatConversations)
   const keys = useStore(store, ({ conversationIdToKey }) => conversationIdToKey)
   const statuses = useStore(
@@ -63,11 +72,24 @@ export function useConversations({ store }: ChatThreadController) {
   }
 }
 
+interface ListUse {
+  /** The pointer is over the list: a row that came now would push away what somebody is about to press. */
+  isPointedAt: boolean
+  onScreen: ChatThreadKey
+}
+
 /** Lists the chats that nobody has sent yet. Each is as old as its last change, not as the last look at it. */
 function createUnsavedRows() {
   let last: readonly ConversationSummary[] = []
-  return (threads: ChatThreads) => {
-    const rows = visibleChatConversations(threads, [], Date.now())
+  return (threads: ChatThreads, { isPointedAt, onScreen }: ListUse) => {
+    /** A single sign may be a slip, or the beginning of a command. */
+    const isBegun = ({ key, draft, attachments }: ChatThread) =>
+      key !== onScreen || draft.trim().length > 1 || attachments.length > 0
+    const rows = visibleChatConversations(threads, [], Date.now()).filter(({ id }) => {
+      const thread = threads.get(id)
+      if (!thread || thread.messages.length > 0 || last.some((row) => row.id === id)) return true
+      return !isPointedAt && isBegun(thread)
+    })
     if (!haveSameText(rows, last)) last = rows
     return last
   }
