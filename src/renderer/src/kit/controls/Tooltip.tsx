@@ -66,13 +66,14 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
 }
 
 interface TooltipTextProps {
-  id: string
+  id?: string
   anchor: DOMRect
   placement: TooltipPlacement
   text?: string
 }
 
-function TooltipText({ id, anchor, placement, text }: TooltipTextProps) {
+/** The tooltip itself. */
+export function TooltipText({ id, anchor, placement, text }: TooltipTextProps) {
   const tooltip = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
