@@ -34,7 +34,7 @@ const distanceToEnd = () =>
 
 it('previews a request to begin with, and puts the chosen one into the field', async () => {
   await field().fill('My own words')
-  await button('Write').press('Enter')
+  await button(/^Write$/).press('Enter')
   await button('Build a timeline').hover()
   expect(await field().getAttribute('placeholder')).toMatch(/^Build a timeline of/)
   await button('Close starter prompts').hover()
