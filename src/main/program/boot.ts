@@ -2,7 +2,7 @@ import type { Parts } from './parts'
 
 /** Starts what the program can do without: one part that fails leaves the others alone. */
 export async function bootParts(parts: Parts): Promise<void> {
-  const { calendarAlerts, host, instances, mainWindow, running, tray } = parts
+  const { calendarAlerts, host, instances, mainWindow, running, timeZone, tray } = parts
   const { dictation } = parts.speech
   const { recorder, summaries } = parts.meetings
 
@@ -10,6 +10,7 @@ export async function bootParts(parts: Parts): Promise<void> {
     instances.sessions.startAllSessions()
     host.power.onResume(instances.sessions.wakeAllSessions)
   })
+  await safeBoot('time-zone', () => running.start(timeZone))
   await safeBoot('calendar-alerts', () => running.start(calendarAlerts))
   await safeBoot('meeting-summaries', () => running.start(summaries))
   await safeBoot('dictation', () => running.start(dictation))

@@ -21,6 +21,7 @@ import { createReadiness } from '../windows/readiness'
 import { createWindowRoles } from '../windows/roles'
 import { createWindowState } from '../windowState'
 import { createRunning } from './running'
+import { createTimeZone } from './timeZone'
 
 export type Parts = ReturnType<typeof createParts>
 
@@ -152,6 +153,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     updater,
     tray,
     calendarAlerts,
+    timeZone: createTimeZone(clock, host.power),
   }
 }
 

@@ -5,7 +5,8 @@ const SESSION_PATIENCE_MS = 5000
 
 /** Ends every part, in an order in which none misses another. */
 export async function shutDown(parts: Parts): Promise<void> {
-  const { calendarAlerts, drafts, instances, localFolders, running, speech, tray, updater } = parts
+  const { calendarAlerts, drafts, instances, localFolders, running, speech } = parts
+  const { timeZone, tray, updater } = parts
   const { dictation } = speech
   const { audioServer, recorder, summaries } = parts.meetings
   const steps: (() => void | Promise<void>)[] = [
@@ -20,6 +21,7 @@ export async function shutDown(parts: Parts): Promise<void> {
     () => running.end(updater),
     () => running.end(audioServer),
     () => running.end(calendarAlerts),
+    () => running.end(timeZone),
     () => instances.sessions.stopAllSessions(SESSION_PATIENCE_MS),
   ]
 
