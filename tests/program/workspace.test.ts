@@ -64,6 +64,30 @@ it('keeps what somebody has begun on each deployment, also when one of them ends
   await showsDraft(page, 'Ships in March')
 })
 
+it('lets go of the sessions that somebody has left, however often they switch', async () => {
+  const { page } = program
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Performance.enable')
+  /** A session that is still held has its listeners. */
+  async function listeners(): Promise<number> {
+    await tools.send('HeapProfiler.collectGarbage')
+    const { metrics } = await tools.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'JSEventListeners')?.value ?? Infinity
+  }
+  async function leaveAndReturn(times: number) {
+    for (let i = 0; i < times; i += 1) {
+      await switchTo(page, 'Northlight')
+      await showsDraft(page, 'Ask Ines about the plug')
+      await switchTo(page, 'Harbour')
+      await showsDraft(page, 'Ships in March')
+    }
+  }
+  await leaveAndReturn(2)
+  const before = await listeners()
+  await leaveAndReturn(8)
+  await expect.poll(listeners).toBeLessThan(before + 8)
+})
+
 it('shows a chat in a window of its own until its person signs out, and nothing of them to the next', async () => {
   const { page } = program
   const title = (await page.locator('.conversation-title').last().textContent()) ?? ''

@@ -43,7 +43,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
   /** The sign-in itself must not hold on to each document that was ever open. */
   const keepers = new WeakMap<SaveSession, { keep(): void; stop(): void }>()
 
-  events.onDocumentAccessCheck((check) => {
+  const stopAccessChecks = events.onDocumentAccessCheck((check) => {
     for (const session of sessions.values()) session.checkAccess(check)
   })
   function saveAll() {
@@ -65,6 +65,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
   // Whoever has a network again does not wait for the next attempt.
   globalThis.window?.addEventListener('online', saveAll)
   signIn.signal.addEventListener('abort', () => {
+    stopAccessChecks()
     globalThis.window?.removeEventListener('beforeunload', askBeforeClosing)
     globalThis.window?.removeEventListener('pagehide', leave)
     globalThis.window?.removeEventListener('online', saveAll)

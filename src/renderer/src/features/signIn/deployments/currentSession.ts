@@ -50,6 +50,12 @@ export function createCurrentSession(
 const isSame = (session: Session, { instanceId, apiBase, user }: CurrentSignIn) =>
   session.instanceId === instanceId && session.apiBase === apiBase && session.userId === user.id
 
+/**
+ * Made once: a reason of its own remembers who called, and with them the session that came next. Whatever holds
+ * one session that was left would hold all that followed, for weeks.
+ */
+const LEFT = new DOMException('The window has left this session.', 'AbortError')
+
 interface RunningSession {
   readonly session: Session
   renew(accessToken: string): void
@@ -81,6 +87,6 @@ function beginSession(
     renew(accessToken) {
       token = accessToken
     },
-    end: () => life.abort(),
+    end: () => life.abort(LEFT),
   }
 }
