@@ -167,3 +167,14 @@ it('leads from an alert of the system to the review that waits', async () => {
   await page.evaluate('window.alerted.onclick()')
   await review.waitFor()
 })
+
+it('no longer says "just now" to whoever comes back in the morning', async () => {
+  const [maria, ines] = site.deployment.data.people
+  if (!maria || !ines) throw new Error('The team is not there.')
+  site.deployment.data.inbox.send(maria, ines, { body: 'Sleep well.' })
+  const age = page.locator('.notification', { hasText: 'Sleep well.' }).locator('time')
+  await expect.poll(() => age.innerText()).toBe('just now')
+  await page.clock.setSystemTime(Date.now() + 9.5 * 3_600_000)
+  await page.evaluate("dispatchEvent(new Event('focus'))")
+  await expect.poll(() => age.innerText()).toBe('9h ago')
+})

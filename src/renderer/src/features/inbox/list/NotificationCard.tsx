@@ -1,4 +1,3 @@
-import { relativeTime } from '@shared/time/relativeTime'
 import { Bell } from 'lucide-react'
 import { type MouseEvent, memo, useId } from 'react'
 import { Link } from 'react-router'
@@ -9,7 +8,6 @@ import {
 } from '@renderer/features/markdown'
 import { Button, buttonClassName } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { useClock } from '@renderer/kit/controls/useClock'
 import { type InboxNotification, isResultNotice } from '../notification'
 import { notificationLabel } from './timeline'
 
@@ -17,6 +15,8 @@ export type OpenNotification = (notification: InboxNotification, event: MouseEve
 
 interface NotificationCardProps {
   notification: InboxNotification
+  /** "12m ago" */
+  age: string
   userId?: string
   /** What it leads to stands beside the list. */
   isOpen: boolean
@@ -31,6 +31,7 @@ const isInteractive = (target: EventTarget) =>
 
 export const NotificationCard = memo(function NotificationCard({
   notification,
+  age,
   userId,
   isOpen,
   isMarking,
@@ -41,13 +42,11 @@ export const NotificationCard = memo(function NotificationCard({
   const { id, createdAt, readAt, isPriority, origin, run, conversationId, documentPath } =
     notification
   const nameId = useId()
-  const nowMs = useClock(false)
   const isUnread = readAt === null
   const isPlainRun = run !== null && !isResultNotice(notification)
   const isLinked = Boolean(conversationId || run || documentPath)
   const canOpen = isLinked && !isPlainRun
   const label = notificationLabel(notification, userId)
-  const age = relativeTime(createdAt, nowMs)
 
   return (
     <article

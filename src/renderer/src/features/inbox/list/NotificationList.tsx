@@ -1,3 +1,4 @@
+import { relativeTime } from '@shared/time/relativeTime'
 import { Inbox } from 'lucide-react'
 import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
@@ -7,6 +8,8 @@ import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { usePlatform } from '@renderer/services/session/platform'
+import { useEventCount } from '@renderer/services/useEventCount'
 import type { InboxList } from './createInboxList'
 import { NotificationCard, type OpenNotification } from './NotificationCard'
 import './NotificationList.css'
@@ -40,6 +43,9 @@ export function NotificationList({
     [isGathering, unread, read],
   )
   useGlide(column, days)
+  // Nothing is "just now" any more for whoever comes back to a list that was open all night.
+  useEventCount('focus')
+  const now = usePlatform().clock.now()
 
   const isEmpty = days.length === 0
   const isLoading = loading.unread === 'running' || loading.read === 'running'
@@ -82,6 +88,7 @@ export function NotificationList({
             <NotificationCard
               key={notification.id}
               notification={notification}
+              age={relativeTime(notification.createdAt, now)}
               userId={userId}
               isOpen={notification.id === openId}
               isMarking={marking.has(notification.id)}
