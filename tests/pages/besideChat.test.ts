@@ -28,6 +28,17 @@ async function openDocument() {
   await page.getByRole('option').getByText('engineering/Launch/Launch plan.md').first().click()
 }
 
+it('still has the document beside an empty chat after a look at the calendar', async () => {
+  await openDocument()
+  await panel('Document reader').waitFor()
+  await press('Show calendar')
+  await page.getByRole('button', { name: /^Open Calendar conv/ }).click()
+  await page.getByLabel('Message Calendar').fill('Half a plan')
+  await press('Show chats')
+  await panel('Document reader').waitFor()
+  await press('Collapse document reader')
+})
+
 it('shows what was opened last, and brings back what was there when that is closed', async () => {
   await ask('Write an e-mail to the resellers')
   await subject().fill('Mine')

@@ -58,14 +58,20 @@ export function createThreadActivation(
 
   /** The reader goes first: it looks up what was open beside the thread. */
   function switchTo(key: ChatThreadKey) {
+    const { activeChatKey, fallbackComposerChatKey } = getState()
+    // What is open beside the empty page of the start has no thread yet, and people come back to it, too.
+    if (activeChatKey === null && key !== fallbackComposerChatKey)
+      keepShownReader(fallbackComposerChatKey)
     documentReader.switchDocumentReaderToChat(key)
     setState({ activeChatKey: key })
   }
 
+  const keepShownReader = (key: ChatThreadKey) =>
+    documentReader.updateStoredDocumentReader(key, documentReader.store.getState().documentReader)
+
   /** The first thread after a start. Whatever somebody has opened beside the empty page belongs to it. */
   function beginOnScreen(key: ChatThreadKey) {
-    const { documentReader: shown } = documentReader.store.getState()
-    documentReader.updateStoredDocumentReader(key, shown)
+    keepShownReader(key)
     setState({ activeChatKey: key })
   }
 
