@@ -78,6 +78,23 @@ it('makes a draft again of what nobody has taken when its page goes', async () =
   expect(await read(program, maria)).toEqual(drafts)
 })
 
+it('gives each page back its own, and nothing after the log-out', () => {
+  const drafts = createDrafts({
+    path: join(createDataFolder(), 'drafts.json'),
+    clock: createTestClock(),
+  })
+  const [closed, open] = [{}, {}]
+  const chat = { instanceId: 'a', userId: 'maria', chat: 'conversation:1' }
+  drafts.write({ ...chat, text: 'On its way', isSent: true }, closed)
+  drafts.write({ ...chat, text: 'Taken', isSent: true }, open)
+  drafts.write({ ...chat, text: '', isSent: true }, open)
+  expect(drafts.takeBack(open)).toEqual([])
+  expect(drafts.takeBack(closed)).toMatchObject([{ text: 'On its way', returned: 'On its way' }])
+  drafts.write({ ...chat, text: 'Mine', isSent: true }, open)
+  drafts.forget('a')
+  expect(drafts.takeBack(open)).toEqual([])
+})
+
 it('has on the disk what somebody writes without a pause, also when the disk was full meanwhile', async () => {
   const inTheWay = join(createDataFolder(), 'full')
   const path = join(inTheWay, 'drafts.json')

@@ -1,15 +1,16 @@
 import type { DraftChange, DraftOwner } from '@shared/bridge'
 import { flag, having, text } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
+import { withReturned } from '@shared/text/withReturned'
 import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 
 /** What people have begun to write, for all windows and until it is sent. */
 export interface Drafts {
   /** The drafts of one person, by chat, the oldest first. */
   read(owner: DraftOwner): Record<string, string>
-  write(change: DraftChange): void
-  /** Makes a draft again of what was sent, when nobody can hear any more whether it was taken. */
-  takeBack(sent: DraftChange): DraftChange
+  write(change: DraftChange, page?: object): void
+  /** Makes drafts again of what a page has sent, when nobody can hear any more whether it was taken. */
+  takeBack(page: object): DraftChange[]
   /** Nobody is signed in there any more. */
   forget(instanceId: string): void
   /** Does at once what waits for its moment. */
@@ -42,7 +43,10 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
     cancelSave()
     cancelSave = null
     try {
-      writeJsonFile(path, drafts)
+      writeJsonFile(
+        path,
+        drafts.map(({ page: _, ...draft }) => draft),
+      )
     } catch (error) {
       console.warn('[drafts] failed to save what was written', error)
       cancelSave = clock.after(RETRY_MS, save)
@@ -64,20 +68,24 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
           .filter((each) => !each.isSent && isOf(each, owner))
           .map((each) => [each.chat, each.text]),
       ),
-    write({ instanceId, userId, chat, text, isSent = false }) {
-      const draft = { instanceId, userId, chat, text, isSent }
-      const others = drafts.filter((each) => !isSameChat(each, draft) || each.isSent !== isSent)
+    write({ instanceId, userId, chat, text, isSent = false }, page) {
+      const draft = { instanceId, userId, chat, text, isSent, page: isSent ? page : undefined }
+      const isFormer = (each: KeptDraft) =>
+        isSameChat(each, draft) && each.isSent === isSent && each.page === draft.page
+      const others = drafts.filter((each) => !isFormer(each))
       change(text ? [...others, draft] : others)
     },
-    takeBack(sent) {
-      const isConcerned = (each: KeptDraft) =>
-        isSameChat(each, sent) && (!each.isSent || each.text === sent.text)
-      const draft = drafts.find((each) => isConcerned(each) && !each.isSent)
-      const text = joinLost(sent.text, draft?.text ?? '')
-      const returned = { ...sent, text, isSent: false }
-      change([...drafts.filter((each) => !isConcerned(each)), returned])
-      return returned
-    },
+    takeBack: (page) =>
+      drafts
+        .filter((each) => each.isSent && each.page === page)
+        .map((sent) => {
+          const draft = drafts.find((each) => isSameChat(each, sent) && !each.isSent)
+          const { chat, instanceId, userId } = sent
+          const text = withReturned(sent.text, draft?.text ?? '')
+          const joined = { instanceId, userId, chat, text, isSent: false }
+          change([...drafts.filter((each) => each !== sent && each !== draft), joined])
+          return { ...joined, returned: sent.text }
+        }),
     forget(instanceId) {
       change(drafts.filter((each) => each.instanceId !== instanceId))
       save()
@@ -86,7 +94,8 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
   }
 }
 
-type KeptDraft = DraftChange & { isSent: boolean }
+/** What was sent belongs to its page. */
+type KeptDraft = DraftChange & { isSent: boolean; page?: object }
 
 /** What was on its way when the program ended stands in its chat again, before what was written since. */
 function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
@@ -94,15 +103,11 @@ function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
   const sentFirst = saved.toSorted((a, b) => Number(b.isSent ?? false) - Number(a.isSent ?? false))
   for (const draft of sentFirst) {
     const chat = JSON.stringify([draft.instanceId, draft.userId, draft.chat])
-    const text = joinLost(chats.get(chat)?.text ?? '', draft.text)
+    const text = withReturned(chats.get(chat)?.text ?? '', draft.text)
     chats.set(chat, { ...draft, text, isSent: false })
   }
   return [...chats.values()]
 }
-
-/** Some fields keep what was sent until it is taken. */
-const joinLost = (sent: string, draft: string): string =>
-  sent.trim() === draft.trim() ? draft : [sent, draft].filter(Boolean).join('\n\n')
 
 const isSameChat = (a: DraftChange, b: DraftChange): boolean => a.chat === b.chat && isOf(a, b)
 

@@ -15,8 +15,7 @@ export function draftHandlers(
   const isSignedIn = (instanceId: string) =>
     sessions.publicRoster().instances.some(({ id, signedIn }) => id === instanceId && signedIn)
 
-  /** What each page has sent, and nobody has taken yet. */
-  const untaken = new WeakMap<HostWindow, Map<string, DraftChange>>()
+  const followed = new WeakSet<HostWindow>()
 
   function announce(change: DraftChange, writer: HostWindow | null) {
     for (const window of windows.all())
@@ -24,16 +23,11 @@ export function draftHandlers(
   }
 
   /** Also a page that is closed or loaded anew in the middle of an answer leaves no word behind. */
-  function followSent(window: HostWindow, change: DraftChange) {
-    const { instanceId, userId, chat } = change
-    const sent = untaken.get(window) ?? new Map<string, DraftChange>()
-    sent.set(JSON.stringify([instanceId, userId, chat]), change)
-    if (untaken.has(window)) return
-    untaken.set(window, sent)
+  function followPage(window: HostWindow) {
+    if (followed.has(window)) return
+    followed.add(window)
     const takeBack = () => {
-      for (const each of sent.values())
-        if (each.text && isSignedIn(each.instanceId)) announce(drafts.takeBack(each), window)
-      sent.clear()
+      for (const change of drafts.takeBack(window)) announce(change, window)
     }
     window.onLoadStarted(takeBack)
     window.onClosed(takeBack)
@@ -44,9 +38,9 @@ export function draftHandlers(
     'drafts:write'({ window }, change) {
       if (!isDraftChange(change)) throw new Error('This is no draft.')
       if (!isSignedIn(change.instanceId)) return
-      drafts.write(change)
+      drafts.write(change, window ?? undefined)
       if (!change.isSent) announce(change, window)
-      else if (window) followSent(window, change)
+      else if (window) followPage(window)
     },
   }
 }

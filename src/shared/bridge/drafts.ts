@@ -11,4 +11,6 @@ export interface DraftChange extends DraftOwner {
   text: string
   /** It was sent from there, and nobody has taken it yet. It becomes a draft again if the program ends before. */
   isSent?: boolean
+  /** What of it has just come back from a window that is gone. */
+  returned?: string
 }

@@ -1,5 +1,6 @@
 import type { DraftChange, DraftOwner } from '@shared/bridge'
 import type { Session } from '@shared/session'
+import { withReturned } from '@shared/text/withReturned'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/session/draftKeeper'
@@ -78,11 +79,24 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
     }
   }
 
-  keeper.onChanged(({ instanceId, userId, chat, text }) => {
+  function write(chat: string, text: string) {
+    held.delete(chat)
+    if (text === textOf(chat)) return
+    take([[chat, text]])
+    if (owner) void send({ ...owner, chat, text })
+  }
+
+  keeper.onChanged(({ instanceId, userId, chat, text, returned }) => {
     const isOwn = owner?.instanceId === instanceId && owner.userId === userId
-    if (!isOwn || sending.get(chat)) return
-    if (field?.isFocused()) held.set(chat, text)
-    else take([[chat, text]])
+    if (!isOwn) return
+    if (sending.get(chat)) {
+      // What is on its way from here does not hold it, and nobody else has it any more.
+      if (returned) write(chat, withReturned(returned, textOf(chat)))
+    } else if (field?.isFocused() && !returned) held.set(chat, text)
+    else {
+      held.delete(chat)
+      take([[chat, text]])
+    }
   })
   field?.onLeft(() => {
     if (held.size === 0) return
@@ -94,12 +108,7 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
   return {
     store,
     textOf,
-    write(chat, text) {
-      held.delete(chat)
-      if (text === textOf(chat)) return
-      take([[chat, text]])
-      if (owner) void send({ ...owner, chat, text })
-    },
+    write,
     writeSent(chat, text) {
       if (owner) void keep({ ...owner, chat, text, isSent: true })
     },
