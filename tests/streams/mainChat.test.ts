@@ -168,6 +168,18 @@ it('says so when a turn cannot be stopped, and shows the answer to its end', asy
   expect(stored().messages.at(-1)?.completion_status).toBe('succeeded')
 })
 
+it('leaves the chats of the next deployment alone when a stop fails after its person has gone there', async () => {
+  const chat = openWindow()
+  write(chat, 'A long guide')
+  await writes(chat)
+  person.deployment.sockets.hang()
+  void chat.stopChatGeneration()
+  chat.restoreChatSession(null)
+  person.leave()
+  await person.clock.advance(60_000)
+  expect([...chat.store.getState().chatThreads]).toEqual([])
+})
+
 it('takes the next message after a stop that got stuck while the answer came to its end', async () => {
   const chat = openWindow()
   write(chat, 'Where does the launch stand?')

@@ -52,7 +52,12 @@ const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 export function createTurnFollower(host: TurnHost, stopReason = 'user_requested'): TurnFollower {
   const { clock, port, session } = host
   const following = latest()
-  const stops = createTurnStop(host, stopReason, (turn) => turn === current)
+  const stops = createTurnStop(
+    host,
+    stopReason,
+    // The window may show another deployment by now.
+    (turn) => turn === current && !session.signal.aborted,
+  )
   let current: FollowedTurn | null = null
   let changes = 0
 
