@@ -1,5 +1,6 @@
 import { having, oneOf, text, wholeNumber } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
+import { withReturned } from '@shared/text/withReturned'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
@@ -41,10 +42,14 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   const question = firstQuestionOf(now)
   // Another window may have sent this chat, and keeps its question there.
   if (question || (before && firstQuestionOf(before))) drafts.write(sentKeyOf(key), question)
-  if (hasMoved || now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
-  if (hasMoved || files !== textOfFiles(before?.attachments ?? []))
-    drafts.write(filesKeyOf(key), files)
-  if (!hasMoved) return
+  if (!hasMoved) {
+    if (now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
+    if (files !== textOfFiles(before?.attachments ?? [])) drafts.write(filesKeyOf(key), files)
+    return
+  }
+  // In another window somebody may have written there before this one knew the conversation.
+  drafts.write(key, withReturned(drafts.textOf(key), now.draft))
+  drafts.write(filesKeyOf(key), withReturned(drafts.textOf(filesKeyOf(key)), files))
   drafts.write(formerKey, '')
   drafts.write(filesKeyOf(formerKey), '')
   drafts.write(modeKeyOf(formerKey), '')
