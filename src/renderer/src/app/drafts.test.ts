@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { activeThread } from '@renderer/features/chat'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import type { ApproveMode } from '@renderer/services/chatStream'
@@ -203,4 +204,48 @@ it('keeps what was sent until the deployment has taken it', async () => {
   await deployment.goDown()
   await type('Later')
   expect([text(), ...underWay.slice(-2)]).toEqual(['Later', ...sent])
+})
+
+it('sends a message once whose receipt was lost, also when it comes back as a draft and is sent again', async () => {
+  const { deployment, keep, openWindow, saved, underWay } = await openProgram()
+  const chat = deployment.data.chats.conversations.find(({ title }) => title === 'Plug')
+  const first = await openWindow()
+  await first.open()
+  const question = 'Ask Ines for help. silence.'
+  first.chat.submitChat({ text: question, isFromComposer: true })
+  const asked = () => chat?.messages.filter(({ content }) => content === question).length
+  await expect.poll(asked).toBe(1)
+  await expect.poll(() => chat?.active_turn).toBe(null)
+  // As the program does when it ends now.
+  await keep(`conversation:${chat?.id}`, underWay.at(-1) ?? '')
+
+  const unread = deployment.faults.add({ path: /chat-conversations/, answer: { status: 503 } })
+  const next = await openWindow()
+  void next.open()
+  await expect.poll(next.text).toBe(question)
+  next.chat.submitChat({ text: question, isFromComposer: true })
+  unread()
+  const isAnswered = () => {
+    const { messages, status } = activeThread(next.chat.store.getState())
+    return (
+      status === 'idle' && messages.length > 1 && messages.every(({ kind }) => kind === 'stored')
+    )
+  }
+  await expect.poll(isAnswered).toBe(true)
+  expect([asked(), next.text(), await saved()]).toEqual([1, '', ''])
+})
+
+it('takes out of a draft what has arrived, wherever that stands in the chat by now', async () => {
+  const { deployment, keep, openWindow } = await openProgram()
+  const { chats } = deployment.data
+  const chat = chats.conversations.find(({ title }) => title === 'Plug')
+  if (!chat) throw new Error('There is no such chat.')
+  for (const content of ['Ask Ines.', 'And Tomás?']) chats.say(chat, { role: 'user', content })
+  const name = `conversation:${chat.id}`
+  const sent = { text: 'Ask Ines.', sentAtMs: Date.now(), after: '', chat: name }
+  await keep('sent:1', JSON.stringify(sent))
+  await keep(name, 'Ask Ines. Then write to me.')
+  const { open, text } = await openWindow()
+  void open()
+  await expect.poll(text).toBe('Then write to me.')
 })

@@ -23,7 +23,6 @@ export type {
 } from './threads/chatSessionTypes'
 export { CALENDAR_REUSE_MS } from './threads/calendarThread'
 export type { CalendarInput, NotificationFollowUpResult } from './threads/specialActionTypes'
-export { withoutTaken } from './threads/unacceptedText'
 export { followCompletionClicks } from './threads/completionClicks'
 export { visibleChatConversations } from './threads/conversationRows'
 export { createChatProjectController } from './threads/createChatProjectController'

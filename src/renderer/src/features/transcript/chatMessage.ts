@@ -58,6 +58,7 @@ export interface StoredMessage extends TurnOutcomes {
 /** A question of this window that the transcript of the deployment does not hold yet. */
 export interface SentMessage {
   kind: 'sent'
+  /** Also its idempotency key: sent again under this name, it counts once. */
   id: string
   role: 'user'
   text: string

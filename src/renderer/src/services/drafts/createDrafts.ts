@@ -4,6 +4,7 @@ import { withReturned } from '@shared/text/withReturned'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/session/draftKeeper'
+import { isSentName } from './sentNames'
 import type { WritingField } from './writingField'
 
 export interface DraftState {
@@ -47,8 +48,13 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
 
   const textOf = (chat: string) => store.getState().texts.get(chat) ?? ''
 
-  const take = (changes: Iterable<readonly [string, string]>) =>
-    store.setState(({ texts }) => ({ texts: new Map([...texts, ...changes]) }))
+  function take(changes: readonly (readonly [string, string])[]) {
+    const { isRead, texts } = store.getState()
+    const now = new Map([...texts, ...changes])
+    // Until the saved ones are there, an empty one says that nothing is left of it.
+    if (isRead) for (const [chat, text] of changes) if (!text) now.delete(chat)
+    store.setState({ texts: now })
+  }
 
   async function send(change: DraftChange) {
     const { chat } = change
@@ -95,7 +101,10 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
     } else if (field?.isFocused() && !returned) held.set(chat, text)
     else {
       held.delete(chat)
-      take([[chat, text]])
+      // Whoever sends again what has come back has to know that it was sent.
+      const sent = [...held].filter(([name]) => isSentName(name))
+      for (const [name] of sent) held.delete(name)
+      take([...sent, [chat, text]])
     }
   })
   field?.onLeft(() => {

@@ -3,7 +3,6 @@ import { useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import {
-  SteerQueuedMessage,
   type Transcript,
   latestQuestion,
   turnWait,
@@ -17,6 +16,7 @@ import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
 import { Messages, useShownForkOrigin } from './Messages'
+import { MessagesOnTheirWay } from './MessagesOnTheirWay'
 import { TranscriptEnd } from './TranscriptEnd'
 import { useFirstDrawn } from './useFirstDrawn'
 
@@ -61,11 +61,7 @@ export function ChatTranscript() {
             </div>
           ))}
           <TranscriptEnd />
-          {steering.map(({ id, text, attachments }) => (
-            <div key={id} className="message message--user">
-              <SteerQueuedMessage text={text} attachments={attachments} />
-            </div>
-          ))}
+          <MessagesOnTheirWay steering={steering} />
         </div>
       </div>
       {!isAtEnd && <ScrollToBottom onClick={scrollToEnd} />}

@@ -55,7 +55,8 @@ function steer(text: string) {
 it('forgets what it has sent also when its document was left meanwhile', async () => {
   const { draft, unmount, answer } = steer('Shorter')
   unmount()
-  expect(draft()).toBe('Shorter')
+  // Nobody can send it once more from another window.
+  expect(draft()).toBe('')
   await answer()
   expect(draft()).toBe('')
 })

@@ -45,15 +45,16 @@ export function SideChatComposer({ chat, path, title }: SideChatComposerProps) {
 
   async function submit({ prompt, attachments: sent, steer }: ChatSubmitPayload) {
     setSteerError('')
+    if (!steer && !chat.submit(prompt, sent)) return false
+    // What was written meanwhile stays. All windows share the draft: nobody sends it from another one.
+    writeDraft((now) => (now === draft ? '' : now))
     try {
       if (steer) await chat.steer(prompt, sent)
-      else if (!chat.submit(prompt, sent)) return false
     } catch (failure) {
+      writeDraft((now) => [draft, now].filter(Boolean).join('\n\n'))
       setSteerError(failureMessage(failure, 'Could not steer this response. Please try again.'))
       return false
     }
-    // What was written or attached meanwhile stays.
-    writeDraft((now) => (now === draft ? '' : now))
     attachments.write(attachments.read().filter((file) => !files.includes(file)))
     return true
   }

@@ -7,6 +7,7 @@ import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
 import { useMessageScope } from '../messageActions/messageScope'
 import { Messages, useShownForkOrigin } from '../page/Messages'
+import { MessagesOnTheirWay } from '../page/MessagesOnTheirWay'
 import type { ScopedChatSession } from './scopedChatTypes'
 
 /** The newest messages of a side chat; older ones come on demand, in front of them. */
@@ -23,6 +24,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     messagesNextCursor,
     isLoadingMoreMessages,
     isStreaming,
+    steering,
     compactionState,
   } = useStore(chat.store)
   const hasForkFailed = useStore(
@@ -39,7 +41,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     0,
     messages.findIndex(({ id }) => id === firstId),
   )
-  useFollowEnd(scroller, content, messages.length - older, sideChatField)
+  useFollowEnd(scroller, content, messages.length + steering.length - older, sideChatField)
 
   function loadMore() {
     // The browser keeps what is in view in its place, but not at the very top.
@@ -78,6 +80,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
             isRunning={isStreaming}
             isNewest
           />
+          <MessagesOnTheirWay steering={steering} />
           {isCompactionRunning(compactionState) && (
             <div className="message message--system" role="status">
               <SystemRule label="Compacting conversation" pulse />

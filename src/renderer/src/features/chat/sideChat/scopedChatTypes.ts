@@ -9,6 +9,7 @@ import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
 import type { OwnAttachments } from '../composer/attachments/attachmentStores'
+import type { SteeringText } from '../threads/unacceptedText'
 
 export interface ScopedChatSessionSnapshot {
   /** How far the pane is with finding its conversation. */
@@ -22,6 +23,8 @@ export interface ScopedChatSessionSnapshot {
   /** A turn is being followed. */
   readonly isStreaming: boolean
   readonly canSteer: boolean
+  /** What is on its way to the running turn. */
+  readonly steering: readonly SteeringText[]
   /** How the running turn is connected. */
   readonly connectionStatus: ChatConnectionStatus | null
   /** "idle", "pending", "in_progress", "failed", or whatever else the deployment says. */
@@ -40,6 +43,7 @@ export const EMPTY_SNAPSHOT: ScopedChatSessionSnapshot = {
   isLoadingMoreMessages: false,
   isStreaming: false,
   canSteer: false,
+  steering: [],
   connectionStatus: null,
   compactionState: 'idle',
   compactionNotice: null,
@@ -69,7 +73,7 @@ export interface ScopedChatSession extends Startable {
   clear(): Promise<void>
 
   /** Returns whether a turn was started, as does the edit. */
-  submit(text: string, attachments?: readonly ChatAttachment[]): boolean
+  submit(text: string, attachments?: readonly ChatAttachment[], key?: string): boolean
   /** Only the latest question can be edited. */
   editUserMessage(messageId: string, text: string): boolean
   /** Sends the text to the running turn, or as a message of its own when the turn has just ended. */

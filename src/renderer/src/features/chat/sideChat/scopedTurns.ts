@@ -33,11 +33,11 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
   const takesMessages = ({ isStreaming, status }: ScopedChatSessionSnapshot) =>
     !session.signal.aborted && !isStreaming && status === 'ready'
 
-  const submit: ScopedTurns['submit'] = (text, attachments = []) => {
+  const submit: ScopedTurns['submit'] = (text, attachments = [], idempotencyKey) => {
     const message = text.trim()
     if (!message || !takesMessages(store.getState())) return false
     const { conversationId } = store.getState()
-    const question = { message, conversationId, attachments: [...attachments] }
+    const question = { message, conversationId, attachments: [...attachments], idempotencyKey }
     void follow(askedTurn(host, { ...question, scopedLoomwellPath: path }))
     return true
   }
@@ -72,8 +72,15 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
       const message = text.trim()
       const { canSteer, conversationId } = store.getState()
       if (!message || !canSteer) throw new Error(NOT_STEERABLE)
+      const id = uniqueId()
+      const steeredTurnId = turns.current()?.turnId
+      const sent = { id, text: message, attachments, steeredTurnId }
+      store.setState(({ steering }) => ({ steering: [...steering, sent] }))
+      const forget = () =>
+        store.setState(({ steering }) => ({ steering: steering.filter((each) => each !== sent) }))
       try {
-        const { disposition } = await turns.steer({ key: uniqueId(), text: message, attachments })
+        const { disposition } = await turns.steer({ key: id, text: message, attachments })
+        forget()
         // The deployment has made a turn of its own of it, which nobody follows yet.
         if (disposition === 'turn' && (await settledIn(conversationId))) await host.reread()
       } catch (failure) {
@@ -81,6 +88,8 @@ export function createScopedTurns(host: ScopedTurnHost): ScopedTurns {
         if ((await settledIn(conversationId)) && submit(message, attachments)) return
         store.setState({ error: NOT_SENT })
         throw new Error(NOT_SENT)
+      } finally {
+        forget()
       }
     },
   }

@@ -42,12 +42,6 @@ export interface QueuedMessage {
   delivery?: MessageDelivery
 }
 
-/** What a new chat was to begin with. */
-export interface FirstQuestion {
-  text: string
-  sentAtMs: number
-}
-
 /** What the window holds of one conversation: its transcript, its composer and its running turn. */
 export interface ChatThread {
   readonly key: ChatThreadKey
@@ -62,8 +56,6 @@ export interface ChatThread {
   readonly isGone: boolean
   readonly messages: Transcript
   readonly draft: string
-  /** Its draft was sent already, and nobody knows yet whether that has arrived. */
-  readonly doubtfulQuestion: FirstQuestion | null
   readonly attachments: readonly ComposerAttachment[]
   readonly queuedMessages: readonly QueuedMessage[]
   readonly status: ChatThreadStatus
@@ -114,7 +106,6 @@ export const createChatThread = (
   isGone: false,
   messages: [],
   draft: '',
-  doubtfulQuestion: null,
   attachments: [],
   queuedMessages: [],
   status: 'idle',

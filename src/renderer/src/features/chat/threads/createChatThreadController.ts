@@ -14,7 +14,7 @@ import type { ReasoningEffortController } from '../reasoningEffort'
 import { followReasoningChoice } from './liveReasoning'
 import { createLocalFolderSetup } from './localFolderSetup'
 import { createNotificationFollowUps } from './notificationFollowUps'
-import { withInterruptedQuestion } from './outgoingMessages'
+import { UNCONFIRMED, withInterruptedQuestion } from './outgoingMessages'
 import { createPdfDraftActions } from './pdfDrafts'
 import { createQuickActions } from './quickActions'
 import { createThreadActivation, type ActivationPorts } from './threadActivation'
@@ -50,7 +50,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     isLoadingChatHistory: false,
   }))
   const list = createConversationList(store, ports)
-  followDrafts(store, ports.drafts, (key, question) => void turns.findChatOf(key, question))
+  followDrafts(store, ports.drafts, (key) => turns.settleDraft(key))
   const threads = createThreadActivation(store, ports)
   const turns = createThreadTurns(store, { ...ports, list, threads })
   const shared = { ...ports, calendarOpening: latest(), list, threads, turns }
@@ -64,7 +64,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
     const { activeChatKey: key } = store.getState()
     if (error && error !== before.error && key !== null)
       threads.updateThread(key, (thread) =>
-        thread.error && !thread.doubtfulQuestion ? { ...thread, error: null } : thread,
+        thread.error && thread.error !== UNCONFIRMED ? { ...thread, error: null } : thread,
       )
   })
 
@@ -111,13 +111,9 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
       // First of all: whoever listens asks the deployment on screen about the chats that are there.
       store.setState({ ...session, chatThreads })
       list.dropRequests()
-      for (const { key, conversationId, doubtfulQuestion, messages } of chatThreads.values()) {
-        if (doubtfulQuestion) void turns.findChatOf(key, doubtfulQuestion)
-        const question = messages.at(-1)
-        if (conversationId !== null || question?.kind !== 'sent' || question.isAccepted) continue
-        threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
-        void turns.findChatOf(key, question)
-      }
+      for (const { key, conversationId, messages } of chatThreads.values())
+        if (conversationId === null && messages.at(-1)?.kind === 'sent')
+          threads.updateThread(key, (thread) => withInterruptedQuestion(thread, false))
       resumeSteering()
       // The others wait until somebody opens them.
       const shown = session.activeChatKey && chatThreads.get(session.activeChatKey)

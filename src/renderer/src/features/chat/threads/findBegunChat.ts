@@ -1,6 +1,7 @@
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { type FirstQuestion, projectIdOf, type ProjectTarget } from './chatThread'
+import type { SentText } from '@renderer/services/drafts/sentMessages'
+import { projectIdOf, type ProjectTarget } from './chatThread'
 
 /** The clocks of two machines may differ. */
 const AROUND_MS = 600_000
@@ -12,7 +13,7 @@ const NEWEST = 5
  */
 export async function findBegunChat(
   client: Pick<ChatClient, 'listChatConversationPage' | 'getChatConversation'>,
-  { text, sentAtMs }: FirstQuestion,
+  { text, sentAtMs }: Pick<SentText, 'text' | 'sentAtMs'>,
   projectTarget: ProjectTarget | null,
   isKnown: (conversationId: string) => boolean,
   signal: AbortSignal,

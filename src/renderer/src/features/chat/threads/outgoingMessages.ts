@@ -8,8 +8,9 @@ const REMOVED = 'The queued notification follow-up was removed with its conversa
 
 export const queuedMessage = (
   message: Pick<OutgoingMessage, 'text' | 'attachments' | 'delivery'>,
+  id = uniqueId(),
 ): QueuedMessage => ({
-  id: uniqueId(),
+  id,
   text: message.text.trim(),
   attachments: message.attachments ?? [],
   isSteering: false,
@@ -47,7 +48,6 @@ export function rejectReplies(queue: readonly QueuedMessage[]) {
 
 export const EMPTY_COMPOSER = {
   draft: '',
-  doubtfulQuestion: null,
   attachments: [],
   pendingTitle: null,
   pendingTitleAttachmentId: null,
@@ -71,7 +71,7 @@ export function withLostQuestion(
     return {
       ...thread,
       messages: left,
-      queuedMessages: [queuedMessage({ ...question, delivery }), ...queuedMessages],
+      queuedMessages: [queuedMessage({ ...question, delivery }, question.id), ...queuedMessages],
     }
   if (question.isKeptBySender) return { ...thread, messages: left }
   if (draft.trim() || attachments.length > 0) return thread

@@ -1,10 +1,17 @@
-import { having, oneOf, text, wholeNumber } from '@shared/json/checks'
-import { parseJson } from '@shared/json/records'
+import { oneOf } from '@shared/json/checks'
 import { withReturned } from '@shared/text/withReturned'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
-import { unacceptedMessages, unacceptedText } from './unacceptedText'
+import {
+  forgetSent,
+  holdsSent,
+  keepSent,
+  sentFrom,
+  type SentText,
+} from '@renderer/services/drafts/sentMessages'
+import { sentNameOf } from '@renderer/services/drafts/sentNames'
+import { sentTexts, unacceptedText } from './unacceptedText'
 import {
   chatOf,
   chipOf,
@@ -24,24 +31,27 @@ import {
   threadHasUnsentContent,
   type ChatThread,
   type ChatThreadKey,
-  type FirstQuestion,
 } from './chatThread'
 
 /** The same in every window; the key of a thread is not. */
-const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
+export const draftKeyOf = ({ conversationId, key }: ChatThread): string =>
   conversationId === null ? key : conversationChatKey(conversationId)
+
+/** Whether a message with that name is in the transcript, or waits to be sent. */
+export const isIn =
+  ({ messages, queuedMessages }: ChatThread) =>
+  (key: string): boolean =>
+    messages.some(({ id }) => id === key) || queuedMessages.some(({ id }) => id === key)
 
 /** Tells the drafts what has changed in a thread's composer, and on its way from there. */
 export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
-  keepSent(drafts, before, now)
+  keepUntaken(drafts, before, now)
+  followSent(drafts, before, now)
   const key = draftKeyOf(now)
   const formerKey = before ? draftKeyOf(before) : key
   const hasMoved = formerKey !== key
   const files = textOfFiles(now.attachments)
   drafts.write(modeKeyOf(key), chosenMode(now))
-  const question = firstQuestionOf(now)
-  // Another window may have sent this chat, and keeps its question there.
-  if (question || (before && firstQuestionOf(before))) drafts.write(sentKeyOf(key), question)
   if (!hasMoved) {
     if (now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
     if (files !== textOfFiles(before?.attachments ?? [])) drafts.write(filesKeyOf(key), files)
@@ -53,35 +63,36 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   drafts.write(formerKey, '')
   drafts.write(filesKeyOf(formerKey), '')
   drafts.write(modeKeyOf(formerKey), '')
-  drafts.write(sentKeyOf(formerKey), '')
 }
 
-const sentKeyOf = (draftKey: string): string => `sent:${draftKey}`
-
-/** What a new chat was begun with: if the program ends now, its draft may have been taken all the same. */
-function firstQuestionOf(thread: ChatThread): string {
-  const { conversationId, doubtfulQuestion, draft, messages } = thread
-  if (conversationId !== null) return ''
-  const offered = doubtfulQuestion && beginsWith(draft, doubtfulQuestion) ? doubtfulQuestion : null
-  const question = unacceptedMessages(messages)[0] ?? offered
-  return question ? JSON.stringify({ text: question.text, sentAtMs: question.sentAtMs }) : ''
+/** Remembers what a thread has sent until it was taken, or somebody has changed it where it stands as a draft again. */
+function followSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
+  const key = draftKeyOf(now)
+  const known = sentFrom(drafts.store.getState().texts, before ? draftKeyOf(before) : key)
+  const [was, is] = [before ? sentMessagesOf(before) : [], sentMessagesOf(now)]
+  const has = (list: readonly SentText[], message: SentText) =>
+    list.some((each) => each.key === message.key)
+  for (const message of new Map(
+    [...is, ...was, ...known].map((each) => [each.key, each]),
+  ).values()) {
+    const isLeft = has(was, message)
+      ? now.draft === before?.draft
+      : holdsSent(before?.draft ?? '', message.text) && !holdsSent(now.draft, message.text)
+    if (isLeft && !has(is, message)) forgetSent(drafts, message)
+    else keepSent(drafts, key, message)
+  }
 }
 
-const isFirstQuestion = having({ text, sentAtMs: wholeNumber() })
+/** What this window has sent, and the deployment has not taken yet. */
+const sentMessagesOf = (thread: ChatThread): SentText[] =>
+  sentTexts(
+    thread,
+    thread.queuedMessages.filter(({ isSteering }) => isSteering),
+  )
 
-const beginsWith = (draft: string, question: FirstQuestion): boolean =>
-  draft.trim().startsWith(question.text.trim())
-
-const keptQuestion = (draftKey: string, texts: DraftState['texts']): FirstQuestion | null => {
-  const question = parseJson(texts.get(sentKeyOf(draftKey)) ?? '')
-  return isFirstQuestion(question) ? question : null
-}
-
-/** A window has sent this new chat and waits for its conversation. Whatever is written there stays there. */
-function isUnderWay(draftKey: string, texts: DraftState['texts']): boolean {
-  const question = keptQuestion(draftKey, texts)
-  return question !== null && !beginsWith(texts.get(draftKey) ?? '', question)
-}
+/** What a window has sent from a new chat whose conversation it awaits. Whatever is written there stays there. */
+const underWayFrom = (draftKey: string, texts: DraftState['texts']): SentText[] =>
+  sentFrom(texts, draftKey).filter(({ text }) => !holdsSent(texts.get(draftKey) ?? '', text))
 
 const modeKeyOf = (draftKey: string): string => `mode:${draftKey}`
 
@@ -132,7 +143,7 @@ const SENT = [
   { keyOf: filesKeyOf, textOf: sentFilesOf },
 ]
 
-function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
+function keepUntaken(drafts: Drafts, before: ChatThread | undefined, now: ChatThread) {
   const key = draftKeyOf(now)
   const formerKey = before ? draftKeyOf(before) : key
   for (const { keyOf, textOf } of SENT) {
@@ -144,21 +155,17 @@ function keepSent(drafts: Drafts, before: ChatThread | undefined, now: ChatThrea
   }
 }
 
-/** Another window has sent the new chat, which was only being written here. */
-const isBegunElsewhere = (thread: ChatThread, texts: DraftState['texts']): boolean =>
-  thread.conversationId === null &&
-  thread.messages.length === 0 &&
-  thread.queuedMessages.length === 0 &&
-  isUnderWay(thread.key, texts)
+const isBegun = ({ conversationId, messages, queuedMessages }: ChatThread): boolean =>
+  conversationId !== null || messages.length > 0 || queuedMessages.length > 0
 
 /**
- * Shows in each thread what was begun in its chat, also in another window or before a restart. `onDoubtful`
- * hears of a draft that was sent, and nobody knows whether it has arrived.
+ * Shows in each thread what was begun in its chat, also in another window or before a restart. `onReturned`
+ * hears of each draft that somebody else has left there: it may have been sent.
  */
 export function followDrafts(
   store: StoreApi<ChatThreadState>,
   drafts: Drafts,
-  onDoubtful: (key: ChatThreadKey, question: FirstQuestion) => void,
+  onReturned: (key: ChatThreadKey) => void,
 ) {
   drafts.store.subscribe(({ texts, isRead }, before) => {
     if (!isRead) return
@@ -168,7 +175,11 @@ export function followDrafts(
     const begunElsewhere = new Set<ChatThreadKey>()
     for (const thread of chatThreads.values()) {
       const key = draftKeyOf(thread)
-      if (hasNews(sentKeyOf(key)) && isBegunElsewhere(thread, texts)) {
+      // Another window has sent the new chat, which was only being written here.
+      if (
+        !isBegun(thread) &&
+        underWayFrom(key, texts).some((each) => hasNews(sentNameOf(each.key)))
+      ) {
         begunElsewhere.add(thread.key)
         continue
       }
@@ -182,9 +193,11 @@ export function followDrafts(
     }
     const unknown = [...texts]
       .flatMap(([key, text]) => (text ? chatOf(key) : []))
-      .filter((key) => isLocalChatKey(key) && !chatThreads.has(key) && !isUnderWay(key, texts))
+      .filter((key) => isLocalChatKey(key) && !chatThreads.has(key))
+      .filter((key) => underWayFrom(key, texts).length === 0)
     for (const key of unknown) changed.set(key, createChatThread({ key, ...begunIn(key, texts) }))
-    if (changed.size === 0 && begunElsewhere.size === 0) return
+    const returned = before.isRead ? [...changed.keys()] : [...chatThreads.keys(), ...unknown]
+    if (changed.size + begunElsewhere.size + returned.length === 0) return
     // Whoever has closed the window over a new chat goes on with it.
     const newest = unknown.filter((key) => !isCalendarChatKey(key)).at(-1)
     const isUntouched = activeChatKey === null && !chatThreads.has(fallbackComposerChatKey)
@@ -198,9 +211,6 @@ export function followDrafts(
         fallbackComposerChatKey: newLocalChatKey(),
       }),
     })
-    for (const key of unknown) {
-      const question = keptQuestion(key, texts)
-      if (question) onDoubtful(key, question)
-    }
+    returned.forEach(onReturned)
   })
 }

@@ -11,24 +11,26 @@ import { parseConversationSummary } from '@renderer/services/loomwell/chats/conv
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
+import {
+  holdsSent,
+  returnedTexts,
+  type SentText,
+  takeFromDraft,
+} from '@renderer/services/drafts/sentMessages'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
 import { withoutTakenFiles } from './keptFiles'
-import { withoutTaken } from './unacceptedText'
+import { hasTakenSteer } from '../turns/deliverSteer'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
-import {
-  createChatThread,
-  type ChatThread,
-  type ChatThreadKey,
-  type FirstQuestion,
-} from './chatThread'
+import { createChatThread, isLocalChatKey, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
 import { findBegunChat } from './findBegunChat'
 import { rejectReplies, UNCONFIRMED, withInterruptedQuestion } from './outgoingMessages'
+import { draftKeyOf, isIn } from './threadDrafts'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
-export interface ThreadTurnPorts extends Pick<ActivationPorts, 'project'> {
+export interface ThreadTurnPorts extends Pick<ActivationPorts, 'drafts' | 'project'> {
   connection(): Connection | null
   list: ConversationList
   threads: ThreadActivation
@@ -43,10 +45,10 @@ export interface ThreadTurns {
   /** Shows a conversation that was read in its thread, and follows what it runs. */
   receive(conversation: ChatConversation): ChatThread
   /**
-   * Shows the chat that began with a question which is offered once more, because nobody knew whether it had
-   * arrived. Says so until that is known.
+   * Takes out of a draft what was sent from there and has arrived after all, and shows the chat that began with
+   * it. Says so as long as nobody knows. `lostId` names a message that was sent once more, and is lost again.
    */
-  findChatOf(key: ChatThreadKey, question: FirstQuestion): Promise<void>
+  settleDraft(key: ChatThreadKey, lostId?: string): void
   /** The deployment has no such conversation any more. What the window holds of it stays. */
   loseConversation(key: ChatThreadKey): void
   /** The thread is gone. */
@@ -61,7 +63,7 @@ const STATUSES = { streaming: 'streaming', stopped: 'cancelled', failed: 'error'
 
 export function createThreadTurns(
   store: StoreApi<ChatThreadState>,
-  { connection, list, threads, project, ...display }: ThreadTurnPorts,
+  { connection, drafts, list, threads, project, ...display }: ThreadTurnPorts,
 ): ThreadTurns {
   const followers = new Map<ChatThreadKey, { connection: Connection; follower: TurnFollower }>()
   const threadOf = (key: ChatThreadKey) =>
@@ -69,40 +71,73 @@ export function createThreadTurns(
   const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
 
   const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
+  /** What was looked for since somebody has signed in. */
+  const soughtIn = new WeakMap<Connection, Set<string>>()
 
-  async function findChatOf(key: ChatThreadKey, question: FirstQuestion) {
+  function settleDraft(key: ChatThreadKey, lostId?: string) {
     const current = connection()
     if (!current) return
-    const { clock, session, transport } = current
-    const settle = (error: string | null, doubtfulQuestion: FirstQuestion | null = null) =>
+    const sought = soughtIn.get(current) ?? new Set()
+    soughtIn.set(current, sought)
+    if (lostId) sought.delete(lostId)
+    const thread = threadOf(key)
+    const stored = thread.messages.filter((message) => message.kind === 'stored')
+    for (const message of returnedTexts(drafts, draftKeyOf(thread), stored, isIn(thread))) {
+      const isShownHere = !message.turnId && message.after !== undefined
+      if (isShownHere || sought.has(message.key)) continue
+      sought.add(message.key)
+      void seek(key, message, current)
+    }
+  }
+
+  /** Finds out what has become of a message that no transcript would show here. */
+  async function seek(key: ChatThreadKey, message: SentText, current: Connection) {
+    const show = (error: string | null) =>
       threads.updateThread(key, (thread) => {
-        if (isOffered(thread)) return { ...thread, doubtfulQuestion, error }
-        if (thread.doubtfulQuestion !== question) return thread
+        if (holdsSent(thread.draft, message.text)) return { ...thread, error }
         // Another window was quicker, or somebody has written something else.
-        const shown = thread.error === UNCONFIRMED ? null : thread.error
-        return { ...thread, doubtfulQuestion: null, error: shown }
+        return thread.error === UNCONFIRMED ? { ...thread, error: null } : thread
       })
-    const isOffered = ({ conversationId, draft, messages }: ChatThread) =>
-      conversationId === null && messages.length === 0 && draft.trim().startsWith(question.text)
-    settle(UNCONFIRMED, question)
-    const client = createChatClient(transport)
-    const { projectTarget } = threadOf(key)
-    const found = await readUntilAnswered(
-      () => findBegunChat(client, question, projectTarget, isKnown, session.signal),
-      session.signal,
-      clock,
+    show(UNCONFIRMED)
+    const found = await (
+      message.turnId
+        ? hasTakenSteer(current, threadOf(key).conversationId, message)
+        : findChatOf(key, message, current)
     ).catch(() => undefined)
-    if (found === undefined) return
-    if (!found) return settle(UNSENT)
-    const isWanted = isOffered(threadOf(key))
-    settle(null)
-    if (!isWanted) return
+    if (found === undefined || current.session.signal.aborted) return
+    if (!found) return show(UNSENT)
+    const thread = threadOf(key)
+    const isOffered = holdsSent(thread.draft, message.text)
+    takeFromDraft(drafts, draftKeyOf(thread), message)
+    show(null)
+    if (found === true) return
+    const isBegun = thread.conversationId !== null || thread.messages.length > 0
+    if (isBegun || !isOffered || isKnown(found.id)) return void list.refreshChatConversations()
     const { activeChatKey, fallbackComposerChatKey } = store.getState()
     // Its draft is on screen since the start, and so is the chat now.
     if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
-    threads.updateThread(key, (thread) => ({ ...thread, status: 'idle' }))
+    threads.updateThread(key, (now) => ({ ...now, status: 'idle' }))
     of(key)?.receive(found)
   }
+
+  const findChatOf = (
+    key: ChatThreadKey,
+    question: SentText,
+    { clock, session, transport }: Connection,
+  ) =>
+    readUntilAnswered(
+      () =>
+        findBegunChat(
+          createChatClient(transport),
+          question,
+          threadOf(key).projectTarget,
+          // Somebody may have opened it from the list meanwhile.
+          (id) => isLocalChatKey(store.getState().conversationIdToKey.get(id) ?? ''),
+          session.signal,
+        ),
+      session.signal,
+      clock,
+    )
 
   const statusOf = (key: ChatThreadKey, status: TurnStatus): ChatThread['status'] => {
     if (status !== 'done') return STATUSES[status]
@@ -154,12 +189,15 @@ export function createThreadTurns(
         threads.bindConversation(key, conversation.id)
         threads.updateThread(key, (thread) => {
           const isFirstLook = !thread.isRead && thread.messages.length === 0
+          const isKnownNow = !thread.isRead && thread.error === UNCONFIRMED
           const renewed = {
-            ...changed(resumed(thread, conversation), change),
+            ...changed(resumed(thread, conversation), {
+              ...(isKnownNow && { error: null }),
+              ...change,
+            }),
             ...describedBy(thread, conversation),
             messages: renewTranscript(thread.messages, stored, followed),
             ...(isFirstLook && {
-              draft: withoutTaken(thread.draft, stored),
               attachments: withoutTakenFiles(thread.attachments, stored),
             }),
           }
@@ -167,6 +205,7 @@ export function createThreadTurns(
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))
             : renewed
         })
+        settleDraft(key)
         const row = parseConversationSummary(conversation)
         if (row) list.put(row)
         if (isActive(key)) project.selectChatProjectTarget(threadOf(key).projectTarget)
@@ -186,6 +225,7 @@ export function createThreadTurns(
         void project.refreshChatProjects()
       },
       takenLate(question) {
+        takeFromDraft(drafts, draftKeyOf(threadOf(key)), { key: question.id, text: question.text })
         threads.updateThread(key, (thread) =>
           thread.messages.includes(question)
             ? { ...thread, messages: thread.messages.filter((each) => each !== question) }
@@ -243,7 +283,7 @@ export function createThreadTurns(
 
   return {
     of,
-    findChatOf,
+    settleDraft,
     receive(conversation) {
       const key = threads.keyOf(conversation.id)
       of(key)?.receive(conversation)

@@ -1,6 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { formatChatUiError } from '@renderer/services/chatFailure'
 import { isSteerMissedTurn } from '@renderer/services/chatStream'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
+import { returnedKey, returnedTexts } from '@renderer/services/drafts/sentMessages'
 import type { Connection } from '@renderer/services/session/connection'
 import type { WorkspaceStatus } from '@renderer/services/workspaceStatus'
 import type { ReasoningEffortController } from '../reasoningEffort'
@@ -14,12 +16,20 @@ import {
   type ChatThreadKey,
   type QueuedMessage,
 } from './chatThread'
-import { EMPTY_COMPOSER, joinMessages, queuedMessage, withLostQuestion } from './outgoingMessages'
+import {
+  EMPTY_COMPOSER,
+  joinMessages,
+  queuedMessage,
+  UNCONFIRMED,
+  withLostQuestion,
+} from './outgoingMessages'
+import { draftKeyOf, isIn } from './threadDrafts'
 import type { ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
 interface TurnActionPorts {
   connection(): Connection | null
+  drafts: Drafts
   status: WorkspaceStatus
   reasoning: Pick<ReasoningEffortController, 'effortFor'>
   threads: ThreadActivation
@@ -40,7 +50,7 @@ interface SteeringInterrupted {
 /** What people send to the agents of the main chat, and how they take part in the answers. */
 export function createTurnActions(
   store: StoreApi<ChatThreadState>,
-  { connection, status, reasoning, threads, turns }: TurnActionPorts,
+  { connection, drafts, status, reasoning, threads, turns }: TurnActionPorts,
 ): ChatTurnActions & SteeringInterrupted {
   const threadOf = (key: ChatThreadKey) =>
     store.getState().chatThreads.get(key) ?? createChatThread({ key })
@@ -94,7 +104,10 @@ export function createTurnActions(
       message,
       attachments,
       conversationId,
-      idempotencyKey: options.idempotencyKey,
+      // A turn that has not taken a message has its name all the same.
+      idempotencyKey:
+        options.idempotencyKey ??
+        (waiting.length === 1 && !waiting[0]?.steeredTurnId ? waiting[0]?.id : undefined),
       ...(isNew && {
         title: options.title ?? undefined,
         projectId: projectIdOf(thread.projectTarget),
@@ -109,8 +122,10 @@ export function createTurnActions(
         reasoningEffort:
           options.reasoningEffort ?? (await reasoning.effortFor(conversationId, signal)),
       }),
-      onLost: (lost, isBusy) =>
-        threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy, delivery)),
+      onLost(lost, isBusy) {
+        threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy, delivery))
+        if (threadOf(key).error === UNCONFIRMED) turns.settleDraft(key, lost.id)
+      },
     })
     void turns.of(key)?.follow(question)
   }
@@ -198,8 +213,17 @@ export function createTurnActions(
     submitChat({ text, attachments, delivery, isFromComposer, steers, ...message }) {
       if (!text.trim() || !signedIn('sending a message')) return false
       const key = message.key ?? threads.activeKey()
-      const queued = queuedMessage({ text, attachments, delivery })
-      const { pendingTitle, status: before, ...thread } = threadOf(key)
+      const thread = threadOf(key)
+      const { pendingTitle, status: before } = thread
+      const isNew = thread.conversationId === null
+      const returned = returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
+      const isDoubtful = !isNew && !thread.isRead && !returned && isFromComposer
+      if (isDoubtful && returnedTexts(drafts, draftKeyOf(thread), []).length > 0) {
+        // A part of it was sent before. Whether it has arrived is known once the chat was read.
+        threads.updateThread(key, (now) => ({ ...now, error: UNCONFIRMED }))
+        return false
+      }
+      const queued = queuedMessage({ text, attachments, delivery }, returned)
       updateQueue(key, (queue) => [...queue, queued], {
         approveMode: message.approveMode ?? thread.approveMode,
         error: thread.isGone ? thread.error : null,

@@ -1,4 +1,6 @@
-import { latestQuestion, type SentMessage, type Transcript } from '@renderer/features/transcript'
+import type { SentMessage, Transcript } from '@renderer/features/transcript'
+import type { SentText } from '@renderer/services/drafts/sentMessages'
+import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 
 /** What was sent, and the deployment has not taken yet, as far as the chat has to keep it. */
 export const unacceptedMessages = (messages: Transcript): SentMessage[] =>
@@ -11,13 +13,38 @@ export const unacceptedText = (messages: Transcript): string =>
     .map(({ text }) => text)
     .join('\n\n')
 
-/**
- * A draft from before a restart without the latest question of its conversation: the program ended before
- * it heard that the deployment has it.
- */
-export function withoutTaken(draft: string, messages: Transcript): string {
-  const taken = latestQuestion(messages)?.text.trim()
-  if (!taken) return draft
-  if (draft.trim() === taken) return ''
-  return draft.startsWith(`${taken}\n\n`) ? draft.slice(taken.length + 2) : draft
+interface ChatWithSent {
+  /** Null until the deployment has made the conversation. */
+  conversationId: string | null
+  messages: Transcript
+}
+
+/** What is on its way to a running turn. */
+export interface SteeringText {
+  id: string
+  text: string
+  attachments: readonly ChatAttachment[]
+  steeredTurnId?: string | null
+}
+
+/** Everything of it that a window has sent, to be found again wherever it comes back. */
+export function sentTexts(
+  { conversationId, messages }: ChatWithSent,
+  steering: readonly SteeringText[],
+): SentText[] {
+  const sent = unacceptedMessages(messages)
+  if (sent.length + steering.length === 0) return []
+  const last = messages.findLast(({ kind }) => kind === 'stored')
+  const after = conversationId === null ? undefined : (last?.id ?? '')
+  return [
+    ...sent.map(({ id, text, sentAtMs }) => ({ key: id, text, sentAtMs, after })),
+    ...steering.map(({ id, text, attachments, steeredTurnId }) => ({
+      key: id,
+      text,
+      sentAtMs: 0,
+      after,
+      // With its files it would be another message.
+      turnId: (attachments.length === 0 && steeredTurnId) || undefined,
+    })),
+  ]
 }

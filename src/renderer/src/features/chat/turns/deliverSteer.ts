@@ -5,6 +5,7 @@ import {
   type ChatStreams,
   isUnansweredCommand,
 } from '@renderer/services/chatStream'
+import type { SentText } from '@renderer/services/drafts/sentMessages'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import { laterMs } from './readUntil'
 
@@ -51,5 +52,21 @@ export async function deliverSteer(
       if (!isUnansweredCommand(failure)) throw failure
     }
     await sleep(clock, laterMs(attempt), session.signal)
+  }
+}
+
+/** Whether a turn has taken a message whose receipt was lost: it hears of it again, and takes it once. */
+export async function hasTakenSteer(
+  host: SteerHost,
+  conversationId: string | null,
+  { key, text, turnId }: SentText,
+): Promise<boolean> {
+  if (!conversationId || !turnId) return false
+  try {
+    await deliverSteer(host, { conversationId, turnId }, { key, text, attachments: [] })
+    return true
+  } catch {
+    host.session.signal.throwIfAborted()
+    return false
   }
 }

@@ -68,11 +68,17 @@ export function askedTurn(
   request: ChatTurnRequest,
   { isKeptBySender, prepare, ...outcome }: QuestionOptions = {},
 ): TurnStart {
-  const { attachments, conversationId = null, message, title } = request
+  const {
+    attachments,
+    conversationId = null,
+    idempotencyKey = uniqueId(),
+    message,
+    title,
+  } = request
   const now = clock.now()
   const question: SentMessage = {
     kind: 'sent',
-    id: uniqueId(),
+    id: idempotencyKey,
     role: 'user',
     text: message,
     attachments: attachments?.length ? attachments : undefined,
@@ -87,7 +93,11 @@ export function askedTurn(
     question,
     begin: (shown, answer) => [...shown, question, answer],
     stream: async (told, signal) =>
-      chatStreams.streamChatMessage({ ...request, ...(await prepare?.(signal)) }, told, signal),
+      chatStreams.streamChatMessage(
+        { ...request, idempotencyKey, ...(await prepare?.(signal)) },
+        told,
+        signal,
+      ),
     ...outcome,
   }
 }

@@ -1,13 +1,14 @@
 import { Maximize2 } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
-import { useChats, withoutTaken } from '@renderer/features/chat'
+import { useChats } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useChatActions } from '@renderer/services/chatActions'
-import { useDraft } from '@renderer/services/drafts/useDraft'
+import { returnedTexts } from '@renderer/services/drafts/sentMessages'
+import { useDraft, useDrafts } from '@renderer/services/drafts/useDraft'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import {
   type ConversationPreviewState,
@@ -61,6 +62,7 @@ function OpenConversation({
   const progress = progressOf(state)
 
   const chatKey = `conversation:${conversationId}`
+  const drafts = useDrafts()
   const [draft, writeDraft] = useDraft(chatKey)
   /** What was written meanwhile stays, as does a thought that a suggestion has interrupted. */
   const send = (prompt: string) =>
@@ -82,7 +84,7 @@ function OpenConversation({
     void send(firstPrompt)
   })
   const clearTaken = useEffectEvent(() => {
-    if (!firstPrompt) writeDraft((now) => withoutTaken(now, messages))
+    if (!firstPrompt) returnedTexts(drafts, chatKey, messages)
   })
   const isReady = status === 'ready'
   useEffect(() => {

@@ -1,0 +1,111 @@
+import { having, text, wholeNumber } from '@shared/json/checks'
+import { parseJson } from '@shared/json/records'
+import type { Drafts, DraftState } from './createDrafts'
+import { isSentName, keyOfSent, sentNameOf } from './sentNames'
+
+/**
+ * What somebody has sent, and nobody knows yet whether it has arrived. It is kept beside the drafts, for all
+ * windows and through a restart, because its text may stand in the draft of its chat again by then.
+ */
+export interface SentText {
+  /** The deployment takes what has this name once. */
+  key: string
+  text: string
+  sentAtMs: number
+  /** The message before it; absent when it was to begin a chat. */
+  after?: string
+  /** The running answer that was to take it. */
+  turnId?: string
+}
+
+type Texts = DraftState['texts']
+
+const isKept = having({ text, sentAtMs: wholeNumber() }, { after: text, chat: text, turnId: text })
+
+/** What was sent from a chat, in whichever window. */
+export const sentFrom = (texts: Texts, chat: string): SentText[] =>
+  [...texts].flatMap(([name, value]) => {
+    const message = value && isSentName(name) ? parseJson(value) : null
+    if (!isKept(message)) return []
+    const key = keyOfSent(name)
+    // Earlier versions kept one message of a chat, under the chat's own name.
+    const { chat: from = key, ...sent } = message
+    return from === chat ? { ...sent, key } : []
+  })
+
+export const keepSent = (drafts: Drafts, chat: string, { key, ...message }: SentText): void =>
+  drafts.write(sentNameOf(key), JSON.stringify({ ...message, chat }))
+
+/** It has arrived, or nobody wants to send it any more. */
+export const forgetSent = (drafts: Drafts, { key }: Pick<SentText, 'key'>): void =>
+  drafts.write(sentNameOf(key), '')
+
+/** It has arrived, and must not be sent once more. */
+export function takeFromDraft(
+  drafts: Drafts,
+  chat: string,
+  message: Pick<SentText, 'key' | 'text'>,
+): void {
+  forgetSent(drafts, message)
+  drafts.write(chat, withoutSent(drafts.textOf(chat), message.text))
+}
+
+export const holdsSent = (draft: string, sent: string): boolean =>
+  withoutSent(draft, sent) !== draft
+
+/** What was written before and after it stays. A sentence that somebody has carried on is another one. */
+export function withoutSent(draft: string, sent: string): string {
+  const text = sent.trim()
+  const isSentence = /[.!?…:)]$/.test(text)
+  for (let at = text ? draft.indexOf(text) : -1; at >= 0; at = draft.indexOf(text, at + 1)) {
+    const [before, rest] = [draft.slice(0, at), draft.slice(at + text.length)]
+    const isWhole = isSentence ? /^(\s|$)/.test(rest) : /^\s*(\n\n|$)/.test(rest)
+    if (isWhole && /(^|\n\n)\s*$/.test(before))
+      return rest.trim() ? before + rest.trimStart() : before.trimEnd()
+  }
+  return draft
+}
+
+interface StoredText {
+  id: string
+  role: string
+  text: string
+}
+
+/**
+ * What was sent from a chat and stands in its draft again. Whatever the chat holds by now is taken out of there.
+ * `isUnderWay` names what this window is sending: if its draft says the same, somebody has written it anew.
+ */
+export function returnedTexts(
+  drafts: Drafts,
+  chat: string,
+  stored: readonly StoredText[],
+  isUnderWay: (key: string) => boolean = () => false,
+): SentText[] {
+  const returned = sentFrom(drafts.store.getState().texts, chat).filter(
+    ({ key, text }) => !isUnderWay(key) && holdsSent(drafts.textOf(chat), text),
+  )
+  return returned.filter((message) => {
+    const later = stored.slice(stored.findIndex(({ id }) => id === message.after) + 1)
+    const hasArrived = later.some(
+      ({ role, text }) => role === 'user' && text.trim() === message.text.trim(),
+    )
+    if (hasArrived) takeFromDraft(drafts, chat, message)
+    return !hasArrived
+  })
+}
+
+/** The name of a message that is sent again as it came back: it may have arrived the first time. */
+export const returnedKey = (
+  drafts: Drafts,
+  chat: string,
+  text: string,
+  isNew: boolean,
+  isUnderWay: (key: string) => boolean,
+): string | undefined =>
+  sentFrom(drafts.store.getState().texts, chat).find(
+    (each) =>
+      each.text.trim() === text.trim() &&
+      (each.after === undefined) === isNew &&
+      !isUnderWay(each.key),
+  )?.key
