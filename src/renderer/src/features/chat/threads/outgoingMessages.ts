@@ -100,6 +100,8 @@ export function withInterruptedQuestion(thread: ChatThread, isBusy: boolean): Ch
     const messages = thread.messages.filter((message) => message !== question)
     return { ...thread, messages, status: 'idle', isInterrupted: false }
   }
+  // Whoever has stopped it and asked something else does not want it sent by itself.
+  if (isBusy && thread.messages.findLast(({ role }) => role === 'user') !== question) return thread
   const change = isBusy ? {} : ({ status: 'error', error: UNCONFIRMED } as const)
   return withLostQuestion({ ...thread, ...change }, question, isBusy)
 }
