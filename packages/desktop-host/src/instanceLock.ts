@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { link, mkdir, rename, rm } from 'node:fs/promises'
+import { linkSync, mkdirSync, rmSync } from 'node:fs'
+import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -21,7 +22,8 @@ export async function lockInstance(
   launchArguments: readonly string[],
   onSecondLaunch: (launchArguments: string[]) => void,
 ): Promise<InstanceLock | null> {
-  await mkdir(dataDirectory, { recursive: true, mode: 0o700 })
+  // At once, here and below: the first window waits for it.
+  mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
   const path = isWindows ? pipeName(dataDirectory) : join(dataDirectory, 'instance')
   for (;;) {
     const server = await listen(path, onSecondLaunch)
@@ -51,18 +53,18 @@ async function listen(
       })
   })
   const ownPath = isWindows ? path : `${path}.${process.pid}`
-  if (!isWindows) await rm(ownPath, { force: true })
+  if (!isWindows) rmSync(ownPath, { force: true })
   try {
     server.listen(ownPath)
     await once(server, 'listening')
-    if (!isWindows) await link(ownPath, path)
+    if (!isWindows) linkSync(ownPath, path)
     return server
   } catch (error) {
     server.close()
     if (isTaken(error)) return null
     throw error
   } finally {
-    if (!isWindows) await rm(ownPath, { force: true })
+    if (!isWindows) rmSync(ownPath, { force: true })
   }
 }
 

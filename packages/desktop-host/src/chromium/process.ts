@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { readlink } from 'node:fs/promises'
+import { readlinkSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -115,7 +115,7 @@ async function tellRunning(
   { executable, flags }: Launch,
 ): Promise<boolean> {
   try {
-    const socket = connect(await readlink(join(profileDirectory, 'SingletonSocket')))
+    const socket = connect(readlinkSync(join(profileDirectory, 'SingletonSocket')))
     socket.setTimeout(CLOSE_TIMEOUT_MS, () => socket.destroy())
     socket.end(['START', '/', executable, ...flags].join('\0'))
     return (await text(socket)) === 'ACK'
