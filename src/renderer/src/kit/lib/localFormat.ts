@@ -10,12 +10,14 @@ export interface LocalFormat {
  * which it was made, and a window can be open for weeks, also on a journey.
  */
 export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
-  const written = new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' })
+  // Made when a time is written: the first one takes long, and the first screen loads some but shows none.
+  let written: Intl.DateTimeFormat | undefined
   return {
     format(time) {
       const date = new Date(time)
       // A deployment may send what is no time, which must not take the whole page with it.
       if (Number.isNaN(date.getTime())) return '—'
+      written ??= new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' })
       return written.format(date.getTime() - date.getTimezoneOffset() * MINUTE_MS)
     },
   }

@@ -7,11 +7,14 @@ export interface ChatProject {
   instructions: string | null
 }
 
-const alphabet = new Intl.Collator(undefined, { sensitivity: 'base' })
+/** Made when there is something to sort: the first one takes long, and the first screen loads this module. */
+let alphabet: Intl.Collator | undefined
 
 /** The order in which people read projects, whatever case and accents their names have. */
-export const byProjectName = (one: ChatProject, other: ChatProject): number =>
-  alphabet.compare(one.name, other.name)
+export function byProjectName(one: ChatProject, other: ChatProject): number {
+  alphabet ??= new Intl.Collator(undefined, { sensitivity: 'base' })
+  return alphabet.compare(one.name, other.name)
+}
 
 /** Null for what is no project. */
 export function parseChatProject(value: unknown): ChatProject | null {
