@@ -1,9 +1,12 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { WindowSize } from '../../host'
 import type { Browser, OpenedWindow } from '../browser'
 import type { Theme } from '../pageTheme'
 import { centre } from '../placement'
 import { navigate, workAreaAround, type ChromiumWindow } from '../window'
 import style from './style.html?raw'
+
+const FIT_AGAIN_MS = [200, 800]
 
 export interface DialogPage {
   kind: string
@@ -57,8 +60,13 @@ async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
   await page.send('Runtime.runIfWaitingForDebugger')
   const html = dialog.html.replace('<!-- style.html -->', style.replace('light dark', theme))
   await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
-  await fit(window, dialog.size)
+  await fit(window)
   await page.send('Page.bringToFront')
+  // GNOME forgets a size that it hears while it still makes the window's frame.
+  for (const pause of FIT_AGAIN_MS) {
+    await sleep(pause)
+    await fit(window)
+  }
 }
 
 const close = ({ page }: OpenedWindow) =>
@@ -94,10 +102,11 @@ async function place(window: OpenedWindow, { size, parent }: DialogPage) {
 }
 
 /** Longer texts need more room than the proposed size. */
-async function fit({ page, frame }: OpenedWindow, { height }: WindowSize) {
+async function fit({ page, frame }: OpenedWindow) {
   const { result } = await page.send('Runtime.evaluate', {
-    expression: 'document.body.scrollHeight + outerHeight - innerHeight',
+    expression: '[document.body.scrollHeight - innerHeight, outerHeight]',
+    returnByValue: true,
   })
-  if (result.value === height) return
-  await frame.setBounds({ height: result.value })
+  const [missing, height] = result.value as [number, number]
+  if (missing !== 0) await frame.setBounds({ height: height + missing })
 }
