@@ -71,7 +71,9 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   )
   const parts =
     process.platform === 'linux'
-      ? createLinuxParts({ name, productName, icon: options.icon, startCommand })
+      ? createLinuxParts({ name, productName, icon: options.icon, startCommand }, () =>
+          app.dataDirectory(),
+        )
       : createOtherParts(browserServices.notifications)
   const windows = createWindows({
     browser,
@@ -117,6 +119,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     tray: parts.tray,
     keychain,
     clipboard: browserServices.clipboard,
+    lentKeys: parts.lentKeys,
     power: parts.power,
     screen: browserServices.screen,
     links: createLinks(parts),

@@ -12,6 +12,8 @@ export interface DesktopHost {
   readonly tray: HostTrays
   readonly keychain: HostKeychain
   readonly clipboard: HostClipboard
+  /** Null where programs watch the keyboard and press keys themselves. */
+  readonly lentKeys: HostLentKeys | null
   readonly power: HostPower
   readonly screen: HostScreen
   readonly links: HostLinks
@@ -327,6 +329,30 @@ export interface HostKeychain {
 export interface HostClipboard {
   writeText(text: string): Promise<void>
   readText(): Promise<string>
+}
+
+/** What a desktop does for programs that it keeps from the keyboard. */
+export interface HostLentKeys {
+  /** Some keep the keyboard and lend nothing. */
+  isSupported(): Promise<boolean>
+  /**
+   * Asks the person about every shortcut that is new to the desktop. Resolves with false when they refuse. The
+   * shortcut takes the place of the one before.
+   */
+  borrow(
+    shortcut: { description: string; trigger: string },
+    onHeld: (isHeld: boolean) => void,
+  ): Promise<boolean>
+  /** The names of the keys that are lent now: people may choose others than the program asked for. */
+  keys(): Promise<readonly string[] | null>
+  giveBack(): void
+
+  /** Null before the person was asked. */
+  mayPaste(): Promise<boolean | null>
+  /** Asks the person, and tells whether they allow it. */
+  askToPaste(): Promise<boolean>
+  /** Presses Control and V, for a terminal with Shift. */
+  paste(withShift: boolean): Promise<void>
 }
 
 export interface HostPower {

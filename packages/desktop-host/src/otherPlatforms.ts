@@ -7,6 +7,7 @@ const missing = (what: string) => new Error(`${what} on this system yet.`)
 export const createOtherParts = (notifications: HostNotifications): PlatformParts => ({
   notifications,
   tray: { create: () => Promise.reject(missing('There is no tray icon')) },
+  lentKeys: null,
   power: { onSuspend: () => () => {}, onResume: () => () => {}, keepAwake: () => () => {} },
   loginItem: {
     isSet: () => Promise.resolve(false),

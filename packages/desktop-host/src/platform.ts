@@ -1,4 +1,4 @@
-import type { FileFilter, HostNotifications, HostPower, HostTrays } from './host'
+import type { FileFilter, HostLentKeys, HostNotifications, HostPower, HostTrays } from './host'
 import type { Surfaces } from './surfaces'
 
 /** With this argument the system starts the program at login. */
@@ -24,6 +24,7 @@ export interface FileQuestion {
 export interface PlatformParts {
   notifications: HostNotifications
   tray: HostTrays
+  lentKeys: HostLentKeys | null
   power: HostPower
   loginItem: LoginItem
   registerLinkScheme(scheme: string): void

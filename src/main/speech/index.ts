@@ -40,7 +40,7 @@ export function createSpeech(deps: SpeechDeps): Speech {
       ...createSpeechHandlers({ engine, composer, conversation }),
       'speech:setHotkeyConfig': (_, config) => dictation.setHotkeyConfig(config),
       'speech:setDictationEnabled': (_, isOn) => dictation.setDictationEnabled(Boolean(isOn)),
-      'speech:checkInputPermissions': () => checkInputPermissions(deps.host.platform),
+      'speech:checkInputPermissions': () => checkInputPermissions(deps.host, dictation),
     },
     dictation,
     engine,

@@ -12,8 +12,10 @@ export interface HotkeyConfig {
 export interface InputPermissions {
   accessibility: boolean
   inputMonitoring: boolean
-  /** Wayland keeps the keys from all programs but the one in front. */
+  /** Wayland keeps the keys from all programs but the one in front, and this desktop lends none. */
   isWayland: boolean
+  /** The keys that the desktop lends in place of the chosen ones, once the person has agreed. */
+  lentKeys: readonly string[] | null
 }
 
 export type ConversationSpeechAction = 'start' | 'stop' | 'cancel'

@@ -29,7 +29,9 @@ afterAll(() => {
   stop()
 })
 
-const parts = createLinuxParts({ name: 'test', productName: 'Test', startCommand: ['test'] })
+const parts = createLinuxParts({ name: 'test', productName: 'Test', startCommand: ['test'] }, () =>
+  tmpdir(),
+)
 
 it('tells when the desktop shows no notification', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
@@ -213,11 +215,10 @@ it('hears when the machine goes to sleep and wakes', async () => {
 it.each([true, false])(
   'asks once for a keyring where there is none, refused: %s',
   async (isRefused) => {
-    const { makeKeyring } = createLinuxParts({
-      name: 'test',
-      productName: 'Test',
-      startCommand: [],
-    })
+    const { makeKeyring } = createLinuxParts(
+      { name: 'test', productName: 'Test', startCommand: [] },
+      () => tmpdir(),
+    )
     const path = '/org/freedesktop/secrets/prompt/1'
     const made = vi.fn(() => ({ keyring: '/', prompt: path }))
     const secrets = defineInterface({

@@ -49,12 +49,33 @@ export function createLoginItem(options: PlatformOptions): LoginItem {
   }
 }
 
+/** Returns whether it is new. */
+function putEntry(folder: string, fileName: string, content: string): boolean {
+  const file = join(folder, fileName)
+  if (existsSync(file) && readFileSync(file, 'utf8') === content) return false
+  try {
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(file, content)
+    return true
+  } catch (error) {
+    console.warn(`[desktop-host] the desktop cannot be told of "${fileName}":`, error)
+    return false
+  }
+}
+
+/** Desktops lend their keys to programs that have an entry with a dot in its name. Returns that name. */
+export function describeProgram(options: PlatformOptions): string {
+  const id = `app.${options.name}`
+  const lines = [`Exec=${line(options.startCommand)}`, 'NoDisplay=true']
+  putEntry(join(dataHome(), 'applications'), `${id}.desktop`, entry(options, ...lines))
+  return id
+}
+
 /** Tells the desktop which program follows links of the scheme, unless it knows. */
 export function registerLinkScheme(options: PlatformOptions, scheme: string): void {
   const { name, startCommand } = options
   const folder = join(dataHome(), 'applications')
   const fileName = `${name}-${scheme}.desktop`
-  const file = join(folder, fileName)
   const type = `x-scheme-handler/${scheme}`
   const content = entry(
     options,
@@ -62,14 +83,7 @@ export function registerLinkScheme(options: PlatformOptions, scheme: string): vo
     `MimeType=${type};`,
     'NoDisplay=true',
   )
-  if (existsSync(file) && readFileSync(file, 'utf8') === content) return
-  try {
-    mkdirSync(folder, { recursive: true })
-    writeFileSync(file, content)
-  } catch (error) {
-    console.warn(`[desktop-host] links of "${scheme}" cannot be registered:`, error)
-    return
-  }
+  if (!putEntry(folder, fileName, content)) return
   spawn('xdg-mime', ['default', fileName, type], { stdio: 'ignore' }).on('error', () => {
     // Desktops without the tool still find the entry itself.
   })

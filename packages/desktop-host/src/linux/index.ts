@@ -1,9 +1,11 @@
+import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { PlatformOptions, PlatformParts } from '../platform'
 import { createBusConnector } from './bus'
 import { createLoginItem, registerLinkScheme } from './desktopEntry'
 import { askDesktopForFile } from './fileChooser'
 import { createKeyringMaker } from './keyring'
+import { createLentKeys } from './lentKeys'
 import { createNotifications } from './notifications'
 import { createPower } from './power'
 
@@ -14,7 +16,10 @@ const FILE_MANAGER = {
 }
 
 /** Linux desktops offer their services on the bus. Where one is missing, its part says so and the rest works. */
-export function createLinuxParts(options: PlatformOptions): PlatformParts {
+export function createLinuxParts(
+  options: PlatformOptions,
+  dataDirectory: () => string,
+): PlatformParts {
   const connect = createBusConnector()
   return {
     notifications: createNotifications(options, connect),
@@ -24,6 +29,9 @@ export function createLinuxParts(options: PlatformOptions): PlatformParts {
         return showTrayIcon(bus, options, icon, tooltip)
       },
     },
+    lentKeys: process.env.WAYLAND_DISPLAY
+      ? createLentKeys(options, () => join(dataDirectory(), 'keyboard-permission'))
+      : null,
     power: createPower(options.productName, connect),
     loginItem: createLoginItem(options),
     registerLinkScheme: (scheme) => registerLinkScheme(options, scheme),

@@ -53,6 +53,7 @@ export function createTestHost(options: TestHostOptions = {}): TestHost {
         return answer<string | null>(null)
       },
     },
+    lentKeys: null,
     ...createTestDesktop(log, machine),
   }
 }

@@ -40,6 +40,7 @@ function createTestKeys() {
     onLost: lost.add,
     start: () => void (keyboard.isWatched = true),
     stop: () => void (keyboard.isWatched = false),
+    lentKeys: async () => null,
     async keyTap(_key, withShift = false) {
       if (keyboard.pasteFailure) throw keyboard.pasteFailure
       keyboard.isShiftUsed = withShift

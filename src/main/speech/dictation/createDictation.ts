@@ -37,6 +37,8 @@ export interface Dictation {
   setDictationEnabled(isOn: boolean): void
   onDictationEnabledChanged(listener: (isOn: boolean) => void): () => void
   copyLastDictation(): void
+  /** What a desktop lends in place of the chosen keys. */
+  lentKeys(): Promise<readonly string[] | null>
 
   /** While a person dictates the microphone is taken, which is no sign of a meeting. */
   isDictationCapturing(): boolean
@@ -73,6 +75,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   let isStarted = false
   /** Unknown until dictation is switched on for the first time and the desktop has answered. */
   let canWatchKeys: boolean | null = null
+  let desktopAsked = Promise.resolve()
   let session: Session | null = null
   /** The hotkey went down and has started nothing yet. */
   let isCalling = false
@@ -88,7 +91,7 @@ export function createDictation(deps: DictationDeps): Dictation {
   function askDesktop() {
     if (!isStarted || !isEnabled || canWatchKeys !== null) return
     pill.open()
-    void pill.isSupported().then((hasDisplay) => {
+    desktopAsked = pill.isSupported().then((hasDisplay) => {
       // On Linux both need a display of the same kind.
       canWatchKeys = host.platform !== 'linux' || hasDisplay
       if (canWatchKeys) return followKeys()
@@ -101,7 +104,7 @@ export function createDictation(deps: DictationDeps): Dictation {
 
   function followKeys() {
     if (isListening()) {
-      keys.start()
+      keys.start(hotkey.chord)
       // An engine that has to start first would miss the first word.
       engine.sendRequest('get-state').catch(() => undefined)
     } else {
@@ -311,12 +314,14 @@ export function createDictation(deps: DictationDeps): Dictation {
     if (kind === 'keydown') keyDown(token)
     else keyUp(token)
   })
-  keys.onLost((isFinal) => {
-    forgetKeys()
-    if (!isFinal) return
-    explain(host, UNAVAILABLE, 'The keyboard can no longer be watched. Dictation is off now.')
-    setDictationEnabled(false)
-  })
+  keys.onLost(
+    (isFinal, reason = 'The keyboard can no longer be watched. Dictation is off now.') => {
+      forgetKeys()
+      if (!isFinal) return
+      explain(host, UNAVAILABLE, reason)
+      setDictationEnabled(false)
+    },
+  )
   engine.onSpeechEvent((event) => {
     if (!session) return
     if (event.event === 'audio-level') {
@@ -370,6 +375,10 @@ export function createDictation(deps: DictationDeps): Dictation {
     onDictationEnabledChanged: switched.add,
     isDictationCapturing: () => session !== null,
     onDictationSessionEnded: sessionsEnded.add,
+    async lentKeys() {
+      await desktopAsked
+      return keys.lentKeys()
+    },
     copyLastDictation() {
       if (lastTranscript) void host.clipboard.writeText(lastTranscript)
     },

@@ -99,11 +99,11 @@ it('waits for a slow thread, watches once, and tells every listener', async () =
     throw new Error('A listener that fails')
   })
   keys.onKey((...key) => heard.push(key))
-  keys.start()
-  keys.start()
+  keys.start([])
+  keys.start([])
   await clock.advance(5000)
   thread().ready()
-  keys.start()
+  keys.start([])
   await clock.advance(5000)
   thread().press('keydown', 3613)
   thread().press('keyup', 99)
@@ -117,7 +117,7 @@ it('waits for a slow thread, watches once, and tells every listener', async () =
 it('replaces a thread that hangs or dies, and gives up in the end', async () => {
   const losses: boolean[] = []
   keys.onLost((isFinal) => losses.push(isFinal))
-  keys.start()
+  keys.start([])
   thread().ready()
   thread().crash(new Error('The hook is gone'))
   await clock.advance(0)
@@ -127,12 +127,12 @@ it('replaces a thread that hangs or dies, and gives up in the end', async () => 
     await clock.advance(2000 + wait)
   }
   expect([threads.length, losses]).toEqual([4, [false, false, false, true]])
-  keys.start()
+  keys.start([])
   expect(threads).toHaveLength(5)
 })
 
 it('presses a key once the person has let go of theirs', async () => {
-  keys.start()
+  keys.start([])
   thread().ready()
   thread().press('keydown', KEYS.Ctrl, true)
   const tap = failureOf(keys.keyTap('V'))
@@ -151,7 +151,7 @@ it('presses a key once the person has let go of theirs', async () => {
 
 it('never presses a key that nobody waits for any more', async () => {
   expect(await failureOf(keys.keyTap('V'))).toBe('Input hook worker unavailable.')
-  keys.start()
+  keys.start([])
   const tap = failureOf(keys.keyTap('V'))
   await clock.advance(2000)
   thread().ready()
@@ -164,7 +164,7 @@ it('never presses a key that nobody waits for any more', async () => {
 })
 
 it('lets a cancelled insertion come to its end before the next one and before the thread ends', async () => {
-  keys.start()
+  keys.start([])
   thread().ready()
   const insertion = failureOf(keys.insertText('one'))
   keys.cancelTextInsertion()

@@ -17,9 +17,12 @@ const SOUND_AFTER_MS = 60_000
 export interface GlobalKeys {
   onKey(listener: (kind: KeyDirection, token: string | null) => void): () => void
   /** Keys are watched no longer, so their release goes unseen. A final loss lasts until the next `start`. */
-  onLost(listener: (isFinal: boolean) => void): () => void
-  start(): void
+  onLost(listener: (isFinal: boolean, reason?: string) => void): () => void
+  /** Some desktops tell of these keys only. */
+  start(chord: readonly string[]): void
   stop(): void
+  /** What the desktop lends in place of the chosen keys, once the person has agreed. */
+  lentKeys(): Promise<readonly string[] | null>
 
   /** Presses a key together with Control, on macOS with Command, once the person holds no modifier. */
   keyTap(key: string, withShift?: boolean): Promise<void>
@@ -189,6 +192,7 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
   return {
     onKey: keys.add,
     onLost: losses.add,
+    lentKeys: async () => null,
 
     start() {
       if (link?.isAsked) return

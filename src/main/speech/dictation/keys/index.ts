@@ -1,3 +1,4 @@
+export { createBorrowedKeys } from './borrowedKeys'
 export { createGlobalKeys, type GlobalKeys } from './globalKeys'
 export { keyToken } from './keyTokens'
 export { openKeyWorker } from './openKeyWorker'

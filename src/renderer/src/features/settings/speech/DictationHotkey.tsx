@@ -1,4 +1,9 @@
-import { type HotkeyConfig, type LoomwellBridge, MACOS_PRIVACY_PANES } from '@shared/bridge'
+import {
+  type HotkeyConfig,
+  type InputPermissions,
+  type LoomwellBridge,
+  MACOS_PRIVACY_PANES,
+} from '@shared/bridge'
 import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { isMac } from '@renderer/kit/lib/isMac'
@@ -23,7 +28,12 @@ const tellOthers = () => window.dispatchEvent(new Event(DICTATION_CHANGED))
 
 export function DictationHotkey({ bridge }: { bridge: Bridge }) {
   // The tray changes the switch, too. Both store it first and then send this event.
-  useEventCount(DICTATION_CHANGED)
+  const changes = useEventCount(DICTATION_CHANGED)
+  // People come back from the system's settings and questions to this window.
+  const returns = useEventCount('focus')
+  const { data: granted } = useResource(() => bridge.speech.checkInputPermissions(), {
+    revision: changes + returns,
+  })
   const isOn = loadDictationEnabled(localValues)
   const hotkey = loadDictationHotkey(localValues)
 
@@ -55,7 +65,7 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
       </SettingRow>
       <SettingRow label="Shortcut">
         <HotkeyRecorder
-          value={hotkey.keys}
+          value={(isOn && granted?.lentKeys) || hotkey.keys}
           disabled={!isOn}
           onChange={setKeys}
           pauseDictation={pauseDictation}
@@ -64,17 +74,18 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
       {isPasteKey(hotkey.keys, isMac()) && (
         <SettingsWarning text="This shortcut overlaps the paste key — release fully before text inserts." />
       )}
-      <MissingPermissions bridge={bridge} />
+      {granted && <MissingPermissions granted={granted} bridge={bridge} />}
     </>
   )
 }
 
-/** What the system has to allow first. People come back from its settings to this window. */
-function MissingPermissions({ bridge: { speech, openExternal } }: { bridge: Bridge }) {
-  const { data: granted } = useResource(() => speech.checkInputPermissions(), {
-    revision: useEventCount('focus'),
-  })
-  if (!granted) return null
+interface MissingPermissionsProps {
+  granted: InputPermissions
+  bridge: Pick<Bridge, 'openExternal'>
+}
+
+/** What the system has to allow first. */
+function MissingPermissions({ granted, bridge: { openExternal } }: MissingPermissionsProps) {
   if (granted.isWayland) {
     return (
       <SettingsWarning text="On Wayland the shortcut is heard only in programs that use X. To dictate everywhere, choose a session with Xorg when you log in." />
