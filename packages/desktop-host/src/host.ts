@@ -351,8 +351,8 @@ export interface HostLentKeys {
   mayPaste(): Promise<boolean | null>
   /** Asks the person, and tells whether they allow it. */
   askToPaste(): Promise<boolean>
-  /** Presses Control and V, for a terminal with Shift. */
-  paste(withShift: boolean): Promise<void>
+  /** The text has to be in the clipboard already. */
+  paste(text: string): Promise<void>
 }
 
 export interface HostPower {

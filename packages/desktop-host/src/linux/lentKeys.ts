@@ -4,6 +4,7 @@ import type { PlatformOptions } from '../platform'
 import { createBusConnector, type Bus } from './bus'
 import { describeProgram } from './desktopEntry'
 import { followHold } from './followHold'
+import { connectSelection } from './selection'
 import { askPortal, portal, type PortalOptions } from './portal'
 
 const REGISTRY = { ...portal(''), interface: 'org.freedesktop.host.portal.Registry' }
@@ -11,7 +12,8 @@ const SHORTCUTS = portal('GlobalShortcuts')
 const REMOTE = portal('RemoteDesktop')
 const KEYBOARD = 1
 const UNTIL_REVOKED = 2
-const SYMBOLS = { control: 0xffe3, shift: 0xffe1, v: 0x76 }
+/** Shift and Insert. They paste everywhere: Control and V mean something else in terminals. */
+const PASTE = [0xffe1, 0xff63]
 
 /** Wayland desktops keep the keyboard to themselves. Many lend a shortcut, and press keys for a program. */
 export function createLentKeys(
@@ -29,6 +31,7 @@ export function createLentKeys(
   let borrowed: string | null = null
   /** Stays open only where the desktop remembers nothing. */
   let remote: string | null = null
+  let selection: ReturnType<typeof connectSelection> | null = null
 
   const introduce = () =>
     (introduced ??= connect('session').then(async (bus) => {
@@ -170,7 +173,7 @@ export function createLentKeys(
       if (session) await leaveRemote(bus, session)
       return session !== null
     },
-    async paste(withShift) {
+    async paste(text) {
       // Whoever has refused is not asked in the middle of a sentence.
       if (!remote && !(await readPermission())) {
         throw new Error('The desktop lets this program press no keys.')
@@ -178,12 +181,15 @@ export function createLentKeys(
       const bus = await introduce()
       const session = remote ?? (await openRemote(bus))
       if (!session) throw new Error('The desktop no longer lets this program press keys.')
-      const { control, shift, v } = SYMBOLS
-      const keys = withShift ? [control, shift, v] : [control, v]
+      selection ??= connectSelection()
+      await selection.then(
+        (offer) => offer(text),
+        (error: unknown) => console.warn('[desktop-host] terminals will not get the text:', error),
+      )
       const press = (key: number, isDown: boolean) =>
         bus.call(REMOTE, 'NotifyKeyboardKeysym', 'oa{sv}iu', session, {}, key, Number(isDown))
-      for (const key of keys) await press(key, true)
-      for (const key of keys.toReversed()) await press(key, false)
+      for (const key of PASTE) await press(key, true)
+      for (const key of PASTE.toReversed()) await press(key, false)
       await leaveRemote(bus, session)
     },
   }

@@ -13,6 +13,12 @@ declare module 'x11' {
     rootx: number
     rooty: number
     keycode: number
+    // Somebody asks for what is selected.
+    requestor: number
+    selection: number
+    target: number
+    property: number
+    time: number
     /** As the display sent it. */
     rawData: Buffer
   }
@@ -43,6 +49,8 @@ declare module 'x11' {
     InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void
     QueryPointer(window: number, done: Done<{ rootX: number; rootY: number }>): void
     GetInputFocus(done: Done<{ focus: number }>): void
+    SetSelectionOwner(owner: number, selection: number, time: number): void
+    SendEvent(window: number, propagate: boolean, mask: number, event: Partial<XEvent>): void
     GetSelectionOwner(selection: number, done: Done<number>): void
     CreateColormap(id: number, window: number, visual: number, alloc: number): void
     CreateWindow(

@@ -12,7 +12,7 @@ const LETTING_GO_MS = 300
 
 interface BorrowedKeysDeps {
   lent: HostLentKeys
-  host: Pick<DesktopHost, 'notifications' | 'dialogs'>
+  host: Pick<DesktopHost, 'notifications' | 'dialogs' | 'clipboard'>
   clock: Clock
   /** For desktops that lend nothing. */
   own: GlobalKeys
@@ -66,7 +66,7 @@ export function createBorrowedKeys({ lent, host, clock, own }: BorrowedKeysDeps)
       title: 'One more question',
       message: 'Your desktop asks next whether Loomwell may write for you.',
       detail:
-        'To put what you say into other programs, it presses Control+V. Your desktop calls this “remote interaction”: switch it on there and choose “Share”.',
+        'To put what you say into other programs, it presses the keys for pasting. Your desktop calls this “remote interaction”: switch it on there and choose “Share”.',
       buttons: ['Continue'],
       defaultButton: 0,
       cancelButton: 0,
@@ -107,7 +107,7 @@ export function createBorrowedKeys({ lent, host, clock, own }: BorrowedKeysDeps)
       if (!(await isLending)) return own.keyTap(key, withShift)
       const rest = releasedAt + LETTING_GO_MS - clock.monotonic()
       if (rest > 0) await sleep(clock, rest)
-      await lent.paste(withShift)
+      await lent.paste(await host.clipboard.readText())
     },
     insertText: own.insertText,
     cancelTextInsertion: own.cancelTextInsertion,
