@@ -4,5 +4,8 @@ export const PROGRAM_ORIGIN = 'http://app.loomwell.localhost'
 /** Where documents with scripts of their own come from. Each has an origin to itself. */
 export const DOCUMENTS = 'http://documents.loomwell.localhost/'
 
-/** Where texts without scripts come from. They belong to the program's origin, so that it can measure them. */
-export const LETTERS = `${PROGRAM_ORIGIN}/letters/`
+/**
+ * Where texts without scripts come from. A site of its own has processes of its own, so that no window waits for
+ * what is hard to draw.
+ */
+export const LETTERS = 'http://letters.localhost/'

@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { drawing } from '../support/drawing'
 import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
@@ -60,17 +61,6 @@ const BLURRED = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" vi
   <filter id="blur">${'<feMorphology radius="300"/><feGaussianBlur stdDeviation="200"/>'.repeat(40)}</filter>
   <rect width="800" height="800" filter="url(#blur)"/>
 </svg>`
-
-/** Each level stands ten times in the next one. */
-function drawing(levels: number): string {
-  const groups = Array.from({ length: levels }, (_, level) => {
-    const uses = `<use href="#level${level}"/>`.repeat(10)
-    return `<g id="level${level + 1}">${uses}</g>`
-  })
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">
-    <defs><rect id="level0" width="9" height="9"/>${groups.join('')}</defs><use href="#level${levels}"/>
-  </svg>`
-}
 
 async function size(request: IncomingMessage): Promise<number> {
   let bytes = 0

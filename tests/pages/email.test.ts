@@ -76,3 +76,21 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
     html: expect.stringContaining('by <u>Friday</u>'),
   })
 })
+
+it('shows a signature as high as it is, which leads nowhere', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail')
+  await page.keyboard.press('Enter')
+  await page.getByRole('textbox', { name: 'Email body' }).waitFor()
+  for (const draft of site.deployment.data.emailDrafts) {
+    draft.signaturePreviewHtml = `<meta http-equiv="refresh" content="0;url=${site.deployment.origin}">
+      <div style="color:navy;height:170px">Regards</div>`
+  }
+  await page.getByRole('button', { name: 'Close email composer' }).click()
+  await page.getByRole('button', { name: 'Open composer' }).click()
+  const signature = page.getByTitle('Read-only email signature')
+  await expect.poll(async () => (await signature.boundingBox())?.height).toBeGreaterThan(170)
+  await page.waitForTimeout(500)
+  await signature.contentFrame().getByText('Regards').waitFor()
+})

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { drawing } from '../support/drawing'
 import { signIn } from '../support/signIn'
 import { createUser, type UserOfProgram } from './runProgram'
 
@@ -122,24 +123,41 @@ it.each([
   await flood.getByText('This page was stopped').waitFor()
 })
 
-it('shows a letter as high as it is, with the pictures of its deployment and of no neighbour', async () => {
-  deployment.settings.logo = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="170"/>'
+async function openLetter(signature: string) {
   await page.evaluate('document.activeElement.blur()')
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail to the resellers')
   await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'Email body' }).waitFor()
   for (const draft of deployment.data.emailDrafts) {
     draft.revision += 1
-    draft.signaturePreviewHtml = `<body style="margin:0"><script>parent.document.title = 'Taken'</script>
-      <img style="display:block" src="${deployment.origin}/branding/logo.svg">
-      <img src="${addressOf(neighbour)}/signature" onerror="parent.document.title = 'Taken'">`
+    draft.signaturePreviewHtml = signature
   }
   await page.getByRole('button', { name: 'Close email composer' }).click()
-  await page.getByRole('button', { name: 'Open composer' }).click()
-  const letter = page.getByTitle('Read-only email signature')
+  await page.getByRole('button', { name: 'Open composer' }).last().click()
+  return page.getByTitle('Read-only email signature')
+}
+
+it('shows a letter as high as it is, with the pictures of its deployment and of no neighbour', async () => {
+  deployment.settings.logo = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="170"/>'
+  const letter = await openLetter(`<body style="margin:0">
+    <script>parent.postMessage({ type: 'lw:height', height: 999 }, '*')</script>
+    <img style="display:block" src="${deployment.origin}/branding/logo.svg">
+    <img src="${addressOf(neighbour)}/signature" onerror="this.height = 999">
+    <iframe src="${addressOf(neighbour)}/frame"></iframe>
+    <meta http-equiv="refresh" content="0;url=${addressOf(neighbour)}/away">`)
   await expect.poll(async () => (await letter.boundingBox())?.height).toBeGreaterThan(170)
-  expect(await page.title()).not.toBe('Taken')
+  await page.waitForTimeout(1000)
+  expect((await letter.boundingBox())?.height).toBeLessThan(999)
   expect(requests).toEqual([])
+})
+
+it('leaves the keyboard to whoever answers a letter with a drawing that nobody could finish', async () => {
+  await openLetter(`<p style="color:red">Regards</p>${drawing(9)}`)
+  const body = page.getByRole('textbox', { name: 'Email body' })
+  await body.click()
+  await page.waitForTimeout(1000)
+  await page.keyboard.type('Still here')
+  await body.getByText('Still here').waitFor({ timeout: 5000 })
 })
 
 it('runs no script that got into its own page as text', async () => {

@@ -145,6 +145,8 @@ export interface PageSource {
    * of them reaches this machine or its neighbours.
    */
   framedPages?: Readonly<Record<string, string>>
+  /** One of those addresses. Its texts get pictures, fonts and styles of the admitted origins, too. */
+  letters?: string
 }
 
 export interface WindowOptions {

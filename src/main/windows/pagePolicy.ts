@@ -1,5 +1,6 @@
 import { DOCUMENT_SOURCES } from '@shared/framedDocumentPolicy'
 import { DOCUMENTS, LETTERS } from '@shared/framedPages'
+import { LETTER_SOURCES } from '@shared/letterPage'
 
 /**
  * What the program's pages may load. Only their own files hold scripts: text that became markup by mistake
@@ -13,7 +14,7 @@ export const CONTENT_SECURITY_POLICY = Object.entries({
   'connect-src': "'self' http: https: ws: wss: blob:",
   'worker-src': "'self' blob:",
   'media-src': "'self' blob: http://127.0.0.1:*",
-  'frame-src': `'self' blob: ${DOCUMENTS}`,
+  'frame-src': `blob: ${DOCUMENTS} ${LETTERS}`,
   'base-uri': "'self'",
   'form-action': "'self'",
 })
@@ -26,5 +27,5 @@ export const CONTENT_SECURITY_POLICY = Object.entries({
  */
 export const FRAMED_PAGES = {
   [DOCUMENTS]: `sandbox allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts; ${DOCUMENT_SOURCES}`,
-  [LETTERS]: `sandbox allow-same-origin; default-src http: https: data: 'unsafe-inline'`,
+  [LETTERS]: `sandbox allow-scripts; ${LETTER_SOURCES}`,
 }

@@ -61,7 +61,11 @@ export class ProgramWindow extends ChromiumWindow {
       onRefused: (url) => this.requestOpening(url),
     }
     const script = this.deps.rules.pages().bridgeScript
-    const rules = { ...this.deps.rules, readFramedPage: (key: string) => readFramedPage(page, key) }
+    const rules: WindowRules = {
+      ...this.deps.rules,
+      readFramedPage: (key) => readFramedPage(page, key),
+      letterFrames: new Set(),
+    }
     await Promise.all([
       page.send('Inspector.enable'),
       // First, so that the relay is there when the program's script asks for it.

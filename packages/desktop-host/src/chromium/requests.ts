@@ -20,6 +20,8 @@ export interface RequestRules {
 /** The rules for one window. */
 export interface WindowRules extends RequestRules {
   readFramedPage(key: string): Promise<string | null>
+  /** The frames that show letters, whichever process draws them. */
+  letterFrames: Set<string>
 }
 
 /** The document that fills a window. */
@@ -36,8 +38,7 @@ export interface WindowDocument {
 }
 
 /**
- * Whose requests a session shows: those of a window with the letters that it frames, of a document, which answers for
- * itself, or of a worker.
+ * Whose requests a session shows: those of a window, of what it frames, which answers for itself, or of a worker.
  */
 export type Requester = WindowDocument | 'frame' | 'worker'
 
@@ -86,16 +87,23 @@ async function decide(
     isReady = window.onStarted()
   }
   const isAdmitted = rules.admittedOrigins().includes(url.origin)
+  if (resourceType === 'Document') {
+    if (framed?.isLetter) rules.letterFrames.add(frameId)
+    else rules.letterFrames.delete(frameId)
+  }
+  const isLetter = rules.letterFrames.has(frameId)
+  const isText = isLetter || typeof requester === 'object'
   if (framed) {
     const { policy, key } = framed
     await serveStranger(session, requestId, policy, await rules.readFramedPage(key))
   } else if (isOwn) {
     await servePage(session, rules.pages(), paused, url, isReady)
-  } else if (typeof requester === 'object' && resourceType === 'Image' && !isAdmitted) {
+  } else if (isText && resourceType === 'Image' && !isAdmitted) {
     // Texts from elsewhere name images, and what answers in private networks may do more than send one.
     await answerWithPicture(session, rules, requestId, rules.loadPicture(url.href))
-  } else if (typeof requester === 'object' && !window && isAdmitted && LOOKS.has(resourceType)) {
-    await answerWithPicture(session, rules, requestId, fetchForLetter(url))
+  } else if (isLetter && isAdmitted && LOOKS.has(resourceType)) {
+    // A letter has no origin that an answer could name.
+    await answerWithPicture(session, { ...rules, origin: '*' }, requestId, fetchForLetter(url))
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {
@@ -103,10 +111,12 @@ async function decide(
   }
 }
 
-function findFramedPage({ framedPages = {} }: PageSource, { origin, pathname }: URL) {
+function findFramedPage({ framedPages = {}, letters }: PageSource, { origin, pathname }: URL) {
   const slash = pathname.lastIndexOf('/') + 1
-  const policy = framedPages[origin + pathname.slice(0, slash)]
-  return policy === undefined ? null : { policy, key: pathname.slice(slash) }
+  const address = origin + pathname.slice(0, slash)
+  const policy = framedPages[address]
+  if (policy === undefined) return null
+  return { policy, key: pathname.slice(slash), isLetter: address === letters }
 }
 
 const hasAnswer = ({ responseStatusCode, responseErrorReason }: Paused) =>

@@ -1,4 +1,6 @@
 import { useEffect, useRef } from 'react'
+import { LETTERS } from '@shared/framedPages'
+import { heightOf, letterPage } from '@shared/letterPage'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
 
@@ -9,40 +11,28 @@ const PLAIN_STYLE =
 const PAPER_STYLE =
   '<style>:root{background:#fff}body{margin:8px;font:13px/20px system-ui,sans-serif}</style>'
 
-function fitHeight(frame: HTMLIFrameElement) {
-  const page = frame.contentDocument?.documentElement
-  if (!page) return
-  // Its content is never lower than the frame.
-  frame.style.height = '0'
-  frame.style.height = `${page.scrollHeight}px`
-}
-
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
 export function EmailFrame({ title, html }: { title: string; html: string }) {
   const isPlain = !hasColours(html)
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => {
-    const { current } = frame
-    if (!current) return
-    let width = current.clientWidth
-    // A narrower panel breaks more lines.
-    const observer = new ResizeObserver(() => {
-      if (width === current.clientWidth) return
-      width = current.clientWidth
-      fitHeight(current)
-    })
-    observer.observe(current)
-    return () => observer.disconnect()
+    function receive({ source, data }: MessageEvent) {
+      const { current } = frame
+      const height = source === current?.contentWindow && heightOf(data)
+      if (current && height) current.style.height = `${height}px`
+    }
+    window.addEventListener('message', receive)
+    return () => window.removeEventListener('message', receive)
   }, [])
   return (
     <FramedDocument
       ref={frame}
       className={classNames('email-frame', isPlain && 'email-frame--plain')}
       title={title}
-      sandbox="allow-same-origin"
-      html={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
+      sandbox="allow-scripts"
+      site={LETTERS}
+      html={letterPage((isPlain ? PLAIN_STYLE : PAPER_STYLE) + html)}
       tabIndex={-1}
-      onShown={fitHeight}
     />
   )
 }

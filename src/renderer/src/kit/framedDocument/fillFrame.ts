@@ -1,4 +1,4 @@
-import { DOCUMENTS, LETTERS, PROGRAM_ORIGIN } from '@shared/framedPages'
+import { PROGRAM_ORIGIN } from '@shared/framedPages'
 import { stopFloods } from './stopFloods'
 
 declare global {
@@ -15,7 +15,12 @@ export const textInFrame = (frame: Element): string => texts.get(frame) ?? ''
  * Shows in a frame what somebody else has written, with the rights that its sandbox names. `onShown` runs
  * whenever all of it has loaded. Returns how to forget the text, after which the frame cannot load it anew.
  */
-export function fillFrame(frame: HTMLIFrameElement, html: string, onShown: () => void): () => void {
+export function fillFrame(
+  frame: HTMLIFrameElement,
+  site: string,
+  html: string,
+  onShown: () => void,
+): () => void {
   texts.set(frame, html)
   frame.addEventListener('load', onShown)
   const stopWatching = stopFloods(frame)
@@ -30,9 +35,8 @@ export function fillFrame(frame: HTMLIFrameElement, html: string, onShown: () =>
   const key = crypto.randomUUID()
   const pages = (globalThis.framedPages ??= new Map())
   pages.set(key, html)
-  const address = frame.sandbox.contains('allow-scripts') ? DOCUMENTS : LETTERS
   // Unlike another `src`, this leaves no step behind that "Back" would take.
-  frame.contentWindow?.location.replace(address + key)
+  frame.contentWindow?.location.replace(site + key)
   return () => {
     stop()
     pages.delete(key)

@@ -1,4 +1,5 @@
 import { flag, having, nullable, number, text, type Checked } from '@shared/json/checks'
+import { LETTERS } from '@shared/framedPages'
 import { FileText, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
@@ -67,6 +68,7 @@ export function GeneratedPdfCard({
         title={`${title} preview`}
         html={`<base target="_blank">${previewHtml}`}
         sandbox="allow-same-origin"
+        site={LETTERS}
       />
       <div className="message-output-actions">
         {onFinalize && (

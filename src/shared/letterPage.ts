@@ -1,0 +1,34 @@
+import { isRecord } from './json/records'
+
+/** Tells how high a letter is, whenever a picture has come or its lines break differently. */
+const MEASURE = `{
+  const page = document.documentElement
+  const tell = () => parent.postMessage({ type: 'lw:height', height: page.scrollHeight }, '*')
+  document.addEventListener('load', tell, true)
+  addEventListener('load', tell)
+  let width = 0
+  // It has no height before it is laid out for the first time.
+  new ResizeObserver(() => {
+    if (width !== page.clientWidth) tell()
+    width = page.clientWidth
+  }).observe(page)
+}`
+
+/**
+ * What a letter may load and do. Its only script is the one above, known by its digest: after a change there, the
+ * browser's console names the new one.
+ */
+export const LETTER_SOURCES =
+  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-MWXsePC6fWOlH7o4OX3klLbXENUZF33w21FTPl0ci3M='"
+
+/**
+ * A letter as a frame shows it. Without the style, its page would never be lower than the frame; a `meta` of its own
+ * could lead a browser's frame to other pages, which may have scripts.
+ */
+export const letterPage = (html: string): string =>
+  `<meta http-equiv="Content-Security-Policy" content="${LETTER_SOURCES}"><script>${MEASURE}</script>` +
+  `<style>html,body{height:min-content!important}</style>${html.replace(/<meta\b/gi, '<link')}`
+
+/** What that page says of its height; null for any other message. */
+export const heightOf = (message: unknown): number | null =>
+  isRecord(message) && message.type === 'lw:height' ? Number(message.height) : null
