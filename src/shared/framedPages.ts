@@ -9,3 +9,6 @@ export const DOCUMENTS = 'http://documents.loomwell.localhost/'
  * what is hard to draw.
  */
 export const LETTERS = 'http://letters.localhost/'
+
+/** Where the browser's viewer finds PDFs under their own names. */
+export const PDFS = 'http://pdfs.localhost/'

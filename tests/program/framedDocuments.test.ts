@@ -1,15 +1,18 @@
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { drawing } from '../support/drawing'
+import { pdfShown } from '../support/browser'
 import { signIn } from '../support/signIn'
-import { createUser, type UserOfProgram } from './runProgram'
+import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let deployment: SampleDeployment
 let user: UserOfProgram
+let program: RunningProgram
 let page: Page
 let neighbour: Server
 const requests: string[] = []
@@ -26,7 +29,8 @@ beforeAll(async () => {
   await once(neighbour, 'listening')
   deployment = await createSampleDeployment()
   user = await createUser()
-  page = (await user.run(`--deployment=${deployment.origin}`)).page
+  program = await user.run(`--deployment=${deployment.origin}`)
+  page = program.page
   await signIn(page)
 })
 afterAll(async () => {
@@ -174,4 +178,16 @@ it('hands on no answer of a provider that a link brings', async () => {
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
   const sent = deployment.traffic.requests.filter(({ path }) => path.includes('google'))
   expect(sent).toEqual([])
+})
+
+it('shows a PDF under its own name', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Certificate')
+  await page.getByText('Certificate.pdf').first().waitFor()
+  await page.evaluate(`void setTimeout(() => {
+    const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+    document.activeElement.dispatchEvent(enter)
+  }, 1000)`)
+  await program.release()
+  await pdfShown(join(user.dataDirectory, 'browser'), 'Certificate.pdf')
 })

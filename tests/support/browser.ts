@@ -20,14 +20,14 @@ export async function connectToBrowser(profile: string): Promise<Browser> {
 }
 
 /**
- * Resolves when that browser shows a PDF. Whoever takes hold of it before, while its viewer is being loaded, leaves
- * that half loaded for good.
+ * Resolves when that browser shows a PDF with this name. Whoever takes hold of it before, while its viewer is being
+ * loaded, leaves that half loaded for good.
  */
-export async function pdfShown(profile: string): Promise<void> {
+export async function pdfShown(profile: string, name = '.pdf'): Promise<void> {
   const address = `http://127.0.0.1:${await portOf(profile)}/json/list`
   await eventually(async () => {
     const parts = (await (await fetch(address)).json()) as { type: string; url: string }[]
-    const hasPages = parts.some(({ type, url }) => type === 'iframe' && url.endsWith('.pdf'))
+    const hasPages = parts.some(({ type, url }) => type === 'iframe' && url.includes(name))
     if (!hasPages) throw new Error('The PDF is not there.')
   })
 }

@@ -147,6 +147,11 @@ export interface PageSource {
   framedPages?: Readonly<Record<string, string>>
   /** One of those addresses. Its texts get pictures, fonts and styles of the admitted origins, too. */
   letters?: string
+  /**
+   * Where the browser's viewer gets the PDFs that a page holds: this address, the last part of their `blob:` address,
+   * and the name by which people know and save them.
+   */
+  pdfs?: string
 }
 
 export interface WindowOptions {

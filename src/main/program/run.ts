@@ -1,5 +1,5 @@
 import type { DesktopHost, PageSource } from '@loomwell/desktop-host'
-import { LETTERS } from '@shared/framedPages'
+import { LETTERS, PDFS } from '@shared/framedPages'
 import type { Clock } from '@shared/time/clock'
 import { CONTENT_SECURITY_POLICY, FRAMED_PAGES } from '../windows/pagePolicy'
 import { bootParts } from './boot'
@@ -40,6 +40,7 @@ export async function openProgram(
     contentSecurityPolicy: CONTENT_SECURITY_POLICY,
     framedPages: FRAMED_PAGES,
     letters: LETTERS,
+    pdfs: PDFS,
   })
   host.windows.admitOrigins(() =>
     instances.roster.instances.map(({ baseUrl }) => new URL(baseUrl).origin),

@@ -1,5 +1,5 @@
 import { DOCUMENT_SOURCES } from '@shared/framedDocumentPolicy'
-import { DOCUMENTS, LETTERS } from '@shared/framedPages'
+import { DOCUMENTS, LETTERS, PDFS } from '@shared/framedPages'
 import { LETTER_SOURCES } from '@shared/letterPage'
 
 /**
@@ -14,7 +14,7 @@ export const CONTENT_SECURITY_POLICY = Object.entries({
   'connect-src': "'self' http: https: ws: wss: blob:",
   'worker-src': "'self' blob:",
   'media-src': "'self' blob: http://127.0.0.1:*",
-  'frame-src': `blob: ${DOCUMENTS} ${LETTERS}`,
+  'frame-src': `blob: ${DOCUMENTS} ${LETTERS} ${PDFS}`,
   'base-uri': "'self'",
   'form-action': "'self'",
 })

@@ -3,7 +3,7 @@ import { gather } from '../gather'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
 import type { CanBeDrawn } from './drawings'
-import type { ProtocolEvent, ProtocolSession } from './protocol'
+import { readStream, type ProtocolEvent, type ProtocolSession } from './protocol'
 import { serveStranger } from './strangers'
 import { navigate } from './window'
 
@@ -81,16 +81,8 @@ export function createPictureLoader(browser: Browser): LoadPicture {
 }
 
 async function* bodyOf(page: ProtocolSession, requestId: string) {
-  const { stream: handle } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
-  try {
-    for (;;) {
-      const { data, base64Encoded, eof } = await page.send('IO.read', { handle, size: 1_000_000 })
-      yield Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
-      if (eof) return
-    }
-  } finally {
-    await page.send('IO.close', { handle })
-  }
+  const { stream } = await page.send('Fetch.takeResponseBodyAsStream', { requestId })
+  yield* readStream(page, stream)
 }
 
 /** What gives a letter its looks. */

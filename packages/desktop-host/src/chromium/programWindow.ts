@@ -7,7 +7,7 @@ import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
 import { ruleRequests, type RequestRules, type WindowDocument, type WindowRules } from './requests'
-import { readFramedPage } from './strangers'
+import { readFramedPage, readHeldFile } from './strangers'
 import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
@@ -64,6 +64,7 @@ export class ProgramWindow extends ChromiumWindow {
     const rules: WindowRules = {
       ...this.deps.rules,
       readFramedPage: (key) => readFramedPage(page, key),
+      readHeldFile: (address) => readHeldFile(page, address),
       letterFrames: new Set(),
     }
     await Promise.all([
@@ -132,7 +133,8 @@ export class ProgramWindow extends ChromiumWindow {
   /** The program's own addresses exist in its windows only. */
   private requestOpening(url: string) {
     const { origin, pages } = this.deps.rules
-    const own = [`${origin}/`, ...Object.keys(pages().framedPages ?? {})]
+    const { framedPages = {}, pdfs = [] } = pages()
+    const own = [`${origin}/`, ...Object.keys(framedPages)].concat(pdfs)
     if (URL.canParse(url) && !own.some((address) => new URL(url).href.startsWith(address))) {
       this.events.openRequest.emit(url)
     }

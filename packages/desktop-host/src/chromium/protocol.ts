@@ -150,3 +150,19 @@ function readZeroTerminated(input: Readable, onText: (text: string) => void) {
     if (rest.length > 0) slices.push(rest)
   })
 }
+
+/** What the browser keeps under a handle, piece by piece. */
+export async function* readStream(session: ProtocolSession, handle: string) {
+  try {
+    for (;;) {
+      const { data, base64Encoded, eof } = await session.send('IO.read', {
+        handle,
+        size: 1_000_000,
+      })
+      yield Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
+      if (eof) return
+    }
+  } finally {
+    await session.send('IO.close', { handle })
+  }
+}

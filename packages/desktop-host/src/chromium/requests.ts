@@ -20,6 +20,7 @@ export interface RequestRules {
 /** The rules for one window. */
 export interface WindowRules extends RequestRules {
   readFramedPage(key: string): Promise<string | null>
+  readHeldFile(address: string): Promise<Buffer | null>
   /** The frames that show letters, whichever process draws them. */
   letterFrames: Set<string>
 }
@@ -96,6 +97,10 @@ async function decide(
   if (framed) {
     const { policy, key } = framed
     await serveStranger(session, requestId, policy, await rules.readFramedPage(key))
+  } else if (`${url.origin}/` === rules.pages().pdfs) {
+    const [, key] = url.pathname.split('/')
+    const pdf = await rules.readHeldFile(`blob:${rules.origin}/${key}`)
+    await serveStranger(session, requestId, '', pdf, 'application/pdf')
   } else if (isOwn) {
     await servePage(session, rules.pages(), paused, url, isReady)
   } else if (isText && resourceType === 'Image' && !isAdmitted) {

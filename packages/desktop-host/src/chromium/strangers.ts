@@ -1,5 +1,6 @@
+import { gather } from '../gather'
 import type { Headers } from './admission'
-import type { ProtocolSession } from './protocol'
+import { readStream, type ProtocolSession } from './protocol'
 
 /**
  * Keeps a page from this machine and its neighbours by every way, however their addresses are called: the
@@ -18,17 +19,18 @@ export async function serveStranger(
   session: ProtocolSession,
   requestId: string,
   policy: string,
-  html: string | null,
+  content: string | Buffer | null,
+  type = 'text/html;charset=utf-8',
 ): Promise<void> {
   await session.send('Fetch.fulfillRequest', {
     requestId,
-    responseCode: html === null ? 404 : 200,
+    responseCode: content === null ? 404 : 200,
     responseHeaders: [
-      { name: 'Content-Type', value: 'text/html;charset=utf-8' },
+      { name: 'Content-Type', value: type },
       { name: 'Content-Security-Policy', value: policy },
       ...NO_LOCAL_NETWORK,
     ],
-    body: Buffer.from(html ?? '').toString('base64'),
+    body: Buffer.from(content ?? '').toString('base64'),
   })
 }
 
@@ -39,4 +41,21 @@ export async function readFramedPage(page: ProtocolSession, key: string): Promis
     returnByValue: true,
   })
   return typeof result.value === 'string' ? result.value : null
+}
+
+/** What the program's page holds at an address that exists for it alone. */
+export async function readHeldFile(page: ProtocolSession, address: string): Promise<Buffer | null> {
+  const { result } = await page.send('Runtime.evaluate', {
+    expression: `fetch(${JSON.stringify(address)}).then((answer) => answer.blob())`,
+    awaitPromise: true,
+  })
+  const { objectId, subtype } = result
+  if (!objectId || subtype === 'error') return null
+  try {
+    const { uuid } = await page.send('IO.resolveBlob', { objectId })
+    return await gather(readStream(page, `blob:${uuid}`))
+  } finally {
+    // The page would keep it for the program.
+    await page.send('Runtime.releaseObject', { objectId })
+  }
 }

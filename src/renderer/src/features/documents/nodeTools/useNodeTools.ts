@@ -162,7 +162,8 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
     canPrint: document !== undefined,
     /** Prints what is on screen: the document, or what its history shows. */
     print: () => void (isHistoryOpen ? printHistoryRef : printRef).current?.(),
-    canDownload: document !== undefined || asset !== undefined,
+    /** The browser's viewer has a button of its own. */
+    canDownload: document !== undefined || (asset !== undefined && !asset.viewerUrl),
     download: () => void download(),
 
     /** For the element of the head in which the viewer puts its own tools. */

@@ -65,7 +65,7 @@ export function EntityPreview(props: EntityPreviewProps) {
   if (kind === 'image') return <ImagePreview key={asset.objectUrl} {...{ asset, context }} />
   if (kind === 'other') return <AssetCard {...{ asset, context }} key={asset.path} />
   // The browser would give a third of the width to small pictures of the pages.
-  const src = `${asset.objectUrl}#navpanes=0`
+  const src = `${asset.viewerUrl ?? asset.objectUrl}#navpanes=0`
   return <iframe className="file-browser-asset-frame" src={src} title={asset.title} />
 }
 

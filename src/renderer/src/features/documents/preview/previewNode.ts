@@ -8,6 +8,8 @@ export interface PreviewAsset {
   title: string
   /** Whoever made it revokes it. */
   objectUrl: string
+  /** Where the browser's viewer finds it under its own name. */
+  viewerUrl?: string
 }
 
 /** What a host has read and wants to show. */
@@ -18,12 +20,12 @@ export type PreviewNode =
 
 /** Null as long as there is nothing to show. */
 export function previewNodeOf(reader: DocumentReaderState): PreviewNode | null {
-  const { status, view, path, document, objectUrl, contentType } = reader
+  const { status, view, path, document, objectUrl, viewerUrl, contentType } = reader
   if (status !== 'ready') return null
   if (document) return { kind: 'document', document }
   if (!path) return null
   if (view === 'folder') return { kind: 'folder', path }
   if (!objectUrl) return null
-  const asset = { path, objectUrl, title: documentName(reader) }
+  const asset = { path, objectUrl, viewerUrl, title: documentName(reader) }
   return { kind: assetKindFromContentType(contentType) ?? 'other', asset }
 }

@@ -188,7 +188,7 @@ export function createDocumentReader({
       if (resolved !== 'document') {
         const asset = await whenReached(() => content.readAsset(path, context))
         const file = {
-          ...showAsset(resolved, asset),
+          ...showAsset(resolved, path, asset),
           title: folderTitleFromPath(path),
           accessSource: asset.accessSource ?? hint?.accessSource,
         }

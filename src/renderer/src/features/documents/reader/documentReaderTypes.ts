@@ -30,6 +30,8 @@ export interface DocumentReaderState extends ReaderScope {
   readonly history?: readonly ReaderHistoryEntry[]
   /** The bytes of a file, for as long as a reader shows it. */
   readonly objectUrl?: string
+  /** Where the browser's viewer finds them under the name of the file. */
+  readonly viewerUrl?: string
   readonly contentType?: string
   /** "company_wide" when only the search of the whole company shows the file. */
   readonly accessSource?: string

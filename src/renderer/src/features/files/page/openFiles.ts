@@ -60,9 +60,9 @@ export function openFilesOf(connection: Pick<Connection, 'transport'>) {
     // Nobody would release the bytes of a file that is not shown.
     signal.throwIfAborted()
     const contentType = bytes.contentType || hint.contentType || ''
-    const { objectUrl } = showAsset(kind, { ...bytes, contentType })
+    const { objectUrl, viewerUrl } = showAsset(kind, path, { ...bytes, contentType })
     return {
-      node: { kind, asset: { path, title: lastSegment(path) ?? path, objectUrl } },
+      node: { kind, asset: { path, title: lastSegment(path) ?? path, objectUrl, viewerUrl } },
       companyWide,
       accessSource: bytes.accessSource ?? hint.accessSource,
       contentType,
