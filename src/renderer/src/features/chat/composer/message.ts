@@ -20,8 +20,9 @@ export function appendWithSpace(draft: string, text: string): string {
 
 /** Why a message has to wait; null when it can go. */
 export function attachmentObstacle(chips: AttachmentList): string | null {
-  if (chips.some(({ status }) => status === 'failed'))
-    return 'Retry or remove the attachment that failed'
+  const failed = chips.filter(({ status }) => status === 'failed')
+  if (failed.some(({ file }) => file)) return 'Retry or remove the attachment that failed'
+  if (failed.length > 0) return 'Remove the attachment that failed'
   if (chips.some(({ status }) => status === 'uploading')) return 'Attachments are still uploading'
   return null
 }

@@ -54,6 +54,8 @@ it('uploads what a chat accepts, and says of everything else why it does not', a
     expect.stringMatching(/^failed: Legacy Excel files/),
     'failed: This file is 150 MiB — the limit is 150 MiB.',
   ])
+  // The way to try again stands where there is a file.
+  expect(message.read().map(({ file }) => file !== undefined)).toEqual([true, true, false, false])
   expect(readyAttachments(message.read()).map(({ filename }) => filename)).toEqual([
     'Photo.PNG',
     'Photo.PNG',

@@ -101,7 +101,7 @@ export function createAttachmentQueue({
       const client = createUploadClient(current.transport)
       const uploads = createAttachmentUploads({ client, bridge, capability: () => capability })
       const tooLarge = describeOversizedFile(file, await uploads.maxBytes(file))
-      if (tooLarge) return { type: 'failed', id, error: tooLarge }
+      if (tooLarge) return { type: 'refused', id, error: tooLarge }
       const attachment = await uploads.upload(file, {
         uploadId: id,
         idempotencyKey: id,

@@ -11,6 +11,8 @@ export type AttachmentEvent = { id: string } & (
   /** There is no connection. It is tried again by itself. */
   | { type: 'away' }
   | { type: 'failed'; error: string }
+  /** No other try can help. */
+  | { type: 'refused'; error: string }
 )
 
 const percentage = (sent: number, total: number) =>
@@ -18,12 +20,15 @@ const percentage = (sent: number, total: number) =>
 
 function changed(chip: ComposerAttachment, event: AttachmentEvent): ComposerAttachment {
   const {
+    file,
     error: _error,
     isAway: _isAway,
     progressPercent: _percent,
     backendAttachment: _sent,
-    ...rest
+    ...others
   } = chip
+  if (event.type === 'refused') return { ...others, status: 'failed', error: event.error }
+  const rest = { ...others, file }
   if (event.type === 'started') return { ...rest, status: 'uploading' }
   if (event.type === 'away') return { ...rest, status: 'uploading', isAway: true }
   if (event.type === 'failed') return { ...rest, status: 'failed', error: event.error }
