@@ -31,7 +31,7 @@ it('shows a document as it will be printed, exports it, and clears up behind its
   await invoke(program.page, 'loomwell_print_document', {
     request: { html, title: 'Q3 Report: draft' },
   })
-  const preview = await program.findWindow('Q3 Report: draft — Preview (⌘S to export)')
+  const preview = await program.findWindow('Q3 Report: draft — Preview (Ctrl+S to export)')
   expect(await previewFolders()).toHaveLength(1)
 
   await preview.keyboard.press('Control+s')
@@ -63,7 +63,7 @@ it('prints a document with its pictures, and saves it as a file', async () => {
       await page.getByRole('button', { name }).click()
     }
     await choose('Print page')
-    const preview = await program.findWindow('Packaging — Preview (⌘S to export)')
+    const preview = await program.findWindow('Packaging — Preview (Ctrl+S to export)')
     await preview.keyboard.press('Control+s')
     await (await program.findWindow('Export PDF')).getByText('Save', { exact: true }).click()
     await expect.poll(() => saved('Packaging.pdf')).toMatch(/^%PDF-[^]*\/Subtype \/Image/)
@@ -90,7 +90,7 @@ it('prints a deck with a slide on each page', async () => {
     await page.locator('.deck-stage').waitFor()
     await page.getByRole('button', { name: 'More options' }).click()
     await page.getByRole('button', { name: 'Print page' }).click()
-    await program.findWindow('Launch in four countries — Preview (⌘S to export)')
+    await program.findWindow('Launch in four countries — Preview (Ctrl+S to export)')
     const [folder = ''] = await previewFolders()
     const file = join(user.dataDirectory, 'previews', folder, 'Launch_in_four_countries.pdf')
     const pdf = await readFile(file, 'latin1')

@@ -39,7 +39,7 @@ it('downloads a model, takes a new shortcut from the keyboard, and goes back to 
   await button('Enable global dictation').click()
   await button('Change shortcut').press('Enter')
   await page.keyboard.press('d')
-  await page.getByRole('alert').getByText('Include a modifier').waitFor()
+  await page.getByRole('alert').getByText('Include a modifier (Ctrl, Alt, Win, Shift)').waitFor()
   await page.keyboard.press('Shift+F9')
   await page.getByLabel('Current shortcut: Shift + F9').waitFor()
 

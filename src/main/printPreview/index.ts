@@ -1,6 +1,12 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { HostDialogs, HostLinks, HostWindow, HostWindows } from '@loomwell/desktop-host'
+import type {
+  DesktopHost,
+  HostDialogs,
+  HostLinks,
+  HostWindow,
+  HostWindows,
+} from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
 import { requestOf, saveWithDialog } from '../saveFiles'
@@ -18,6 +24,8 @@ const MAX_NAME_LENGTH = 200
 export interface PrintPreviewDeps {
   /** Holds nothing but previews. */
   directory: string
+  /** Decides which keys the window names. */
+  platform: DesktopHost['platform']
   windows: HostWindows
   dialogs: HostDialogs
   links: HostLinks
@@ -38,20 +46,22 @@ interface PrintRequest {
   selfPrint: boolean
 }
 
-function parsePrintRequest(args: JsonRecord): PrintRequest {
+function parsePrintRequest(args: JsonRecord, platform: DesktopHost['platform']): PrintRequest {
   const { html, title, selfPrint } = requestOf(args)
   if (typeof html !== 'string' || !html) throw new Error('Print request must include HTML content.')
   const name = (textOf(title) ?? '').trim()
+  const keys = platform === 'darwin' ? '⌘S' : 'Ctrl+S'
   return {
     html,
     safeTitle: name.replace(/[^\w-]/g, '_').slice(0, MAX_NAME_LENGTH) || 'document',
-    windowTitle: `${name || 'Document'} — Preview (⌘S to export)`,
+    windowTitle: `${name || 'Document'} — Preview (${keys} to export)`,
     selfPrint: selfPrint === true,
   }
 }
 
 export function createPrintPreview({
   directory,
+  platform,
   windows,
   dialogs,
   links,
@@ -61,7 +71,7 @@ export function createPrintPreview({
   // A program that was killed has left its own there.
   removePreviews(directory)
   return async (args) => {
-    const request = parsePrintRequest(args)
+    const request = parsePrintRequest(args, platform)
     const folder = createPreviewFolder(directory, clock.now())
     const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
     openLinksOutside(window, 'document', links)

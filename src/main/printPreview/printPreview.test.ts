@@ -19,10 +19,11 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   host = createTestHost()
   clock = createTestClock()
-  const { windows, dialogs, links } = host
+  const { platform, windows, dialogs, links } = host
   mkdirSync(join(folder, 'left-by-a-killed-program'))
   print = createPrintPreview({
     directory: folder,
+    platform,
     dialogs,
     links,
     clock,
@@ -56,7 +57,7 @@ it('shows the PDF of a page and keeps nothing of it once the window is closed', 
   await print({ request: { html: '<h1>Q4</h1>', title: '🙂' } })
   const [first, second] = previews()
   expect([first?.title, first?.isShown, first?.options.bridge]).toEqual([
-    'Q3 Report: draft — Preview (⌘S to export)',
+    'Q3 Report: draft — Preview (Ctrl+S to export)',
     true,
     false,
   ])
@@ -109,14 +110,14 @@ it('prints a page that prints itself when it gives itself a title, else after 15
   expect(window.isShown).toBe(false)
   window.changeTitle('Ready')
   await titled
-  expect(window.title).toBe('Deck — Preview (⌘S to export)')
+  expect(window.title).toBe('Deck — Preview (Ctrl+S to export)')
 
   const silent = print({ html: 'x', title: '', selfPrint: true })
   const other = await waitUntil(() => previews()[1])
   await waitUntil(() => other.location)
   await clock.advance(15_000)
   await silent
-  expect(other.title).toBe('Document — Preview (⌘S to export)')
+  expect(other.title).toBe('Document — Preview (Ctrl+S to export)')
 })
 
 it('leaves no window and no folder behind when a page cannot be printed', async () => {

@@ -27,7 +27,7 @@ import type { Parts } from './parts'
 /** Connects everything that pages may ask for with the part that does it. */
 export function servePageRequests(parts: Parts): void {
   const { host, clock, instances, roles, windowState, createWindow, loadApp, mainWindow } = parts
-  const { app, bridge, dialogs, links, windows } = host
+  const { app, bridge, dialogs, links, platform, windows } = host
   const { roster, sessions } = instances
   const onActiveDeployment = createOnActiveDeployment(instances)
 
@@ -65,6 +65,7 @@ export function servePageRequests(parts: Parts): void {
         createFileSaver({ dialogs }),
         createPrintPreview({
           directory: join(parts.dataDirectory, 'previews'),
+          platform,
           windows,
           dialogs,
           links,

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { isMac } from '@renderer/kit/lib/isMac'
 import { takesText } from '@renderer/kit/lib/takesText'
 import { createFindInPage, type FindInPage } from './createFindInPage'
 import './DocumentFindLayer.css'
@@ -130,7 +131,7 @@ function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps
       <span className="document-find-count" aria-live="polite">
         {query && count}
       </span>
-      <Tooltip text="Previous match (⇧⏎)">
+      <Tooltip text={`Previous match (${isMac() ? '⇧⏎' : 'Shift+Enter'})`}>
         <IconButton
           variant="borderless"
           size="xs"
@@ -141,7 +142,7 @@ function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps
           <ChevronUp />
         </IconButton>
       </Tooltip>
-      <Tooltip text="Next match (⏎)">
+      <Tooltip text={`Next match (${isMac() ? '⏎' : 'Enter'})`}>
         <IconButton
           variant="borderless"
           size="xs"

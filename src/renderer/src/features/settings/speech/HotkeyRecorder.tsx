@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { isMac } from '@renderer/kit/lib/isMac'
-import { isPlainKey, keyLabel } from './hotkeyKeys'
+import { isPlainKey, keyLabel, modifierLabels } from './hotkeyKeys'
 
 interface HotkeyRecorderProps {
   value: readonly (string | number)[]
@@ -105,7 +105,9 @@ function RecordingKeys({ pauseDictation, findOpener, onEnd }: RecordingKeysProps
     <div className="hotkey-recorder hotkey-recorder--recording">
       <span id={promptId}>
         Press and hold your shortcut…
-        {needsModifier && <small role="alert">Include a modifier (⌃ ⌥ ⌘ ⇧)</small>}
+        {needsModifier && (
+          <small role="alert">Include a modifier ({modifierLabels(isMac())})</small>
+        )}
       </span>
       <Button
         autoFocus

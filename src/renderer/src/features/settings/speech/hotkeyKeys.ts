@@ -15,6 +15,12 @@ export function keyLabel(code: string, isMac: boolean): string {
   return code.replace(/^(Key|Digit)(?=.$)/, '')
 }
 
+/** All of them, as they are printed on the keys. */
+export const modifierLabels = (isMac: boolean): string =>
+  Object.values(MODIFIERS)
+    .map(({ mac, other }) => (isMac ? mac : other))
+    .join(isMac ? ' ' : ', ')
+
 /** Such a key is for writing: held alone, it would write. */
 export const isPlainKey = (keys: readonly string[]): boolean =>
   keys.length === 1 && keys.every((key) => !modifierOf(key))
