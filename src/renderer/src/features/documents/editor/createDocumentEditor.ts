@@ -1,4 +1,5 @@
 import { Editor, type Extensions } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { isCopiedMarkdown } from '@renderer/features/markdown'
@@ -7,6 +8,7 @@ import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
 import { writeMarkdown } from './markdown/writeMarkdown'
 import { tidyPastedHtml } from './pastedHtml'
+import { isPlainlyMarkdown, readPasted } from './pastedMarkdown'
 import { replaceDifference } from './replaceDifference'
 
 /** The toolbar covers the top; below, there is room for the next lines. */
@@ -49,6 +51,8 @@ export function createDocumentEditor({
   label = 'Markdown editor',
   onChange,
 }: DocumentEditorOptions): DocumentEditor {
+  /** Into code, or because the person wants it so: with Shift held. */
+  let pastesAsItStands = false
   const editor = new Editor({
     element: null,
     extensions,
@@ -62,15 +66,23 @@ export function createDocumentEditor({
         'aria-label': label,
       },
       transformPastedHTML: tidyPastedHtml,
-      /** An answer keeps its form; any other text is pasted as a text. */
-      handlePaste(view, event) {
-        const copied = event.clipboardData?.getData('text/plain') ?? ''
-        const isInCode = view.state.selection.$from.parent.type.spec.code === true
-        if (isInCode || !isCopiedMarkdown(copied)) return false
-        const nodes = read(copied).blocks.map(({ node }) => node)
+      transformPastedText(copied, isPlain) {
+        pastesAsItStands = isPlain
+        return copied
+      },
+      /** An answer keeps its form, like whatever plainly is Markdown; any other text is pasted as a text. */
+      handlePaste(view, { clipboardData }) {
+        const copied = clipboardData?.getData('text/plain')
+        if (!copied || clipboardData?.getData('text/html') || pastesAsItStands) return false
+        if (view.state.selection.$from.marks().some(({ type }) => type.spec.code)) return false
+        const reading = readPasted(copied, editor.schema)
+        if (!isCopiedMarkdown(copied) && !isPlainlyMarkdown(reading)) return false
+        const nodes = reading.blocks.map(({ node }) => node)
         const joins = (node?: Node) => (node?.type.name === 'paragraph' ? 1 : 0)
         const slice = new Slice(Fragment.from(nodes), joins(nodes[0]), joins(nodes.at(-1)))
-        view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true))
+        const paste = view.state.tr.replaceSelection(slice).scrollIntoView().setMeta('paste', true)
+        // Undo takes back nothing but this.
+        view.dispatch(closeHistory(paste))
         return true
       },
       handleDOMEvents: {

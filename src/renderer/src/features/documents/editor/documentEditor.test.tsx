@@ -43,6 +43,21 @@ function type({ view }: Editor, letters: string) {
   }
 }
 
+/** Presses Control and V, with Shift for plain text. */
+function paste({ view }: Editor, copied: string, isPlain = false) {
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', copied)
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'v', shiftKey: isPlain }))
+  view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+}
+
+function textAfterPaste(copied: string, { before = '', isPlain = false } = {}) {
+  const { editor, text } = open(before)
+  editor.commands.focus('end')
+  paste(editor, copied, isPlain)
+  return text()
+}
+
 const TEXT = `---
 name: Plan
 ---
@@ -164,20 +179,48 @@ describe('an edited document', () => {
     expect(open(text()).editor.state.doc.textContent).toBe('Title of <Button>')
   })
 
-  it('keeps the form of an answer that is pasted, and pastes any other text as a text', () => {
-    const answer = '# Plan\n\n| a | b |\n| - | - |\n| 1 | 2 |\n\n```\nif x:\n    go()\n```\n'
-    const paste = (copied: string, before = '') => {
-      const { editor, text } = open(before)
-      editor.commands.focus('end')
-      const clipboardData = new DataTransfer()
-      clipboardData.setData('text/plain', copied)
-      editor.view.pasteText(copied, new ClipboardEvent('paste', { clipboardData }))
-      return text()
-    }
+  it('keeps the form of an answer that is pasted', () => {
+    const answer = '- One point'
+    expect(textAfterPaste(answer)).toBe('\\- One point')
     rememberCopied(answer)
-    expect(paste(answer.replaceAll('\n', '\r\n')).trim()).toBe(answer.trim())
-    expect(paste(answer, 'Before.\n').trim()).toBe(`Before.\n\n${answer.trim()}`)
-    expect(paste('# Other')).toBe('\\# Other')
+    expect(textAfterPaste(answer)).toBe(answer)
+    expect(textAfterPaste(answer, { isPlain: true })).toBe('\\- One point')
+  })
+
+  it.each([
+    '# Plan',
+    'Milk:\n\n- one\n- two',
+    '1. one\n2. two',
+    '| a | b |\n| - | - |\n| 1 | 2 |',
+    '```\nif x:\n    go()\n```',
+    '> As she said',
+    'See [the plan](https://example.com/plan).',
+  ])('keeps the form of Markdown that is pasted: %j', (copied) => {
+    expect(textAfterPaste(copied.replaceAll('\n', '\r\n')).trim()).toBe(copied)
+    expect(textAfterPaste(copied, { isPlain: true }).trim()).not.toBe(copied)
+    expect(textAfterPaste(copied, { before: '```\n\n```' })).toBe(
+      copied.includes('```') ? `\`\`\`\`\n${copied}\n\`\`\`\`` : `\`\`\`\n${copied}\n\`\`\``,
+    )
+  })
+
+  it.each([
+    ['- one', '\\- one'],
+    ['> 50 people', '\\> 50 people'],
+    ['3. May\n10. May', '3\\. May\n\n10\\. May'],
+    ['Regards\n---\nInes', 'Regards\n\n\\---\n\nInes'],
+    ['calls[name](event)', 'calls\\[name]\\(event)'],
+  ])('pastes a text as it stands that only looks a little like Markdown: %j', (copied, written) => {
+    expect(textAfterPaste(copied)).toBe(written)
+  })
+
+  it('shows front matter that is pasted, and takes all back with one Undo', () => {
+    const { editor, text } = open('Before')
+    editor.commands.focus('end')
+    type(editor, '!')
+    paste(editor, '---\nname: Plan\n---\n\n# Plan')
+    expect(text()).toBe('Before!\n\n```yaml\n---\nname: Plan\n---\n```\n\n# Plan')
+    editor.commands.undo()
+    expect(text()).toBe('Before!')
   })
 
   it('takes a table that is pasted after some text at the end', () => {

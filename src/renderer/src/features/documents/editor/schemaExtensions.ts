@@ -1,6 +1,6 @@
 import type { Extensions } from '@tiptap/core'
 import { Code } from '@tiptap/extension-code'
-import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { OrderedList, TaskItem, TaskList } from '@tiptap/extension-list'
 import { TableRow } from '@tiptap/extension-table'
 import { TextKit } from './markSigns'
 import { BlockImage } from './nodes/BlockImage'
@@ -16,13 +16,15 @@ const schemaExtensions = (isDocument: boolean): Extensions => [
   TextKit.configure({
     code: false,
     bulletList: LIST,
-    orderedList: LIST,
+    orderedList: false,
     // Markdown has no sign for it: documents do without.
     ...(isDocument && { underline: false }),
     // Typing goes on inside a link; what an address is, `LinkAddresses` knows.
     link: { openOnClick: false, autolink: true, shouldAutoLink: () => false },
     dropcursor: { width: 6, color: 'rgba(120, 128, 138, 0.45)' },
   }),
+  // Its own way to paste lists would also make one of plain text.
+  OrderedList.extend({ addProseMirrorPlugins: () => [] }).configure(LIST),
   // Code may be a link, or stand within bold text.
   Code.extend({ excludes: '' }),
   BlockImage,
