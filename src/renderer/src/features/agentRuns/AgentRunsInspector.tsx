@@ -18,7 +18,7 @@ interface AgentRunsInspectorProps {
 /** Every run that worked for a person, in whichever chat it was sent out. */
 export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
   const state = useStore(runs.store)
-  const { isLoading, isHistoryLoading, selectedRun, connection, error, notice } = state
+  const { isLoading, isHistoryLoading, selectedRun, connection } = state
   const navigate = useNavigate()
   // Beside this page there is no room for a document.
   const openChats = useCallback(() => void navigate('/'), [navigate])
@@ -45,7 +45,7 @@ export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
           {connection}
         </span>
       </PanelHeader>
-      <RunsNotice runs={runs} error={error} notice={notice} />
+      <RunsNotice runs={runs} />
       {isLoading && (
         <p className="runs-waiting" role="status">
           Loading Agent Runs…

@@ -81,12 +81,13 @@ interface ChatRunsContentProps {
 }
 
 function ChatRunsContent({ runs, isListOpen, onSelect }: ChatRunsContentProps) {
-  const { isLoading, isHistoryLoading, selectedRun, events, approval, busy, error, notice } =
-    useStore(runs.store)
+  const { isLoading, isHistoryLoading, selectedRun, events, approval, busy, error } = useStore(
+    runs.store,
+  )
   const links = useAnswerLinks(useChatRuns().close)
   return (
     <>
-      <RunsNotice runs={runs} error={error} notice={notice} />
+      <RunsNotice runs={runs} />
       {isLoading && (
         <p className="runs-waiting" role="status">
           Loading sub-agents…

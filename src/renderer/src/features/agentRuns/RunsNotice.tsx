@@ -1,25 +1,18 @@
-import { Button } from '@renderer/kit/controls/Button'
-import type { AgentRuns, AgentRunsState } from './agentRunsState'
+import { useStore } from 'zustand'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
+import type { AgentRuns } from './agentRunsState'
 import './RunsNotice.css'
 
-interface RunsNoticeProps extends Pick<AgentRunsState, 'error' | 'notice'> {
-  runs: AgentRuns
-}
-
 /** The one line that says what went wrong, or what was done. */
-export function RunsNotice({ error, notice, runs }: RunsNoticeProps) {
+export function RunsNotice({ runs }: { runs: AgentRuns }) {
+  const { error, isRefused, notice } = useStore(runs.store)
   if (!error && !notice) return null
   return (
-    <div
-      className={error ? 'runs-notice runs-notice--error' : 'runs-notice'}
-      role={error ? 'alert' : 'status'}
-      aria-live="polite"
-    >
-      <span>{error || notice}</span>
-      {error && (
-        <Button size="xs" onClick={runs.reload}>
-          Retry
-        </Button>
+    <div className="runs-notice">
+      {error ? (
+        <ReadFailure text={error} tone={isRefused ? 'danger' : 'quiet'} onRetry={runs.reload} />
+      ) : (
+        <p role="status">{notice}</p>
       )}
     </div>
   )

@@ -27,6 +27,8 @@ export interface AgentRunsState {
   readonly connection: RunConnection
   /** Empty when nothing went wrong. */
   readonly error: string
+  /** Somebody has asked for it in vain. */
+  readonly isRefused: boolean
   readonly notice: string
   readonly busy: RunAction | null
 }
@@ -41,6 +43,7 @@ export const NOTHING_KNOWN: AgentRunsState = {
   isLoading: true,
   connection: 'connecting',
   error: '',
+  isRefused: false,
   notice: '',
   busy: null,
 }

@@ -98,7 +98,7 @@ export function createAgentRuns({
     if (ended.aborted) return
     failedSource = source
     const text = typeof error === 'string' ? error : formatLoomwellError(error)
-    store.setState({ error: text, notice: '' })
+    store.setState({ error: text, isRefused: source === 'command', notice: '' })
   }
 
   /** A failure is forgotten once the same works again. */

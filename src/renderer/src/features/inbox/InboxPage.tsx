@@ -11,6 +11,7 @@ import { ListPane } from '@renderer/kit/pages/ListPane'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import {
   useCapabilitiesFailure,
+  useCapabilitiesRetry,
   useWorkflowProtocol,
 } from '@renderer/services/session/workflowCapabilities'
 import './InboxPage.css'
@@ -27,12 +28,13 @@ export function InboxPage() {
   const connection = useConnection()
   const protocol = useWorkflowProtocol()
   const delay = useCapabilitiesFailure()
+  const askAgain = useCapabilitiesRetry()
   if (!connection) return null
   if (!protocol) {
     return (
       <div className="inbox" role="region" aria-label="Inbox">
         <section className="inbox-list">
-          <AwaitedList delay={delay} />
+          <AwaitedList delay={delay} onRetry={askAgain} />
         </section>
       </div>
     )

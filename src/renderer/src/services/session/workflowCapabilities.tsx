@@ -17,6 +17,8 @@ interface KnownCapabilities {
   value: WorkflowCapabilities | null
   /** Why it has not, in words for people. */
   failure?: string
+  /** Asks again at once. */
+  retry?(): void
 }
 
 const CapabilitiesContext = createContext<KnownCapabilities>({ value: NO_WORKFLOWS })
@@ -30,13 +32,14 @@ export const WorkflowCapabilitiesProvider = ({
 
 /** Reads what the deployment can do with workflows, however long it is away. */
 export function useReadWorkflowCapabilities(connection: Connection | null): KnownCapabilities {
-  const { data, error } = useResource(
+  const { data, error, refresh } = useResource(
     connection && ((signal) => readWorkflowCapabilities(connection.transport, signal)),
     { connection },
   )
   // Whoever refuses the question is a deployment from before workflows.
   if (!connection || (!data && isFinalFailure(error))) return { value: NO_WORKFLOWS }
-  return { value: data, failure: !data && error ? `${failureMessage(error)}.` : undefined }
+  if (data || !error) return { value: data }
+  return { value: null, failure: `${failureMessage(error)}.`, retry: () => void refresh() }
 }
 
 /*
@@ -60,3 +63,5 @@ export const useWorkflowProtocol = () => useContext(CapabilitiesContext).value?.
 
 /** Why nobody knows it yet: for whatever waits. Undefined while nothing has gone wrong. */
 export const useCapabilitiesFailure = () => useContext(CapabilitiesContext).failure
+
+export const useCapabilitiesRetry = () => useContext(CapabilitiesContext).retry

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { NewFolderRow } from '../newFolder/NewFolderRow'
 import type { NewFolder } from '../newFolder/useNewFolder'
 import { SpaceTools } from '../spaces/SpaceTools'
@@ -29,6 +30,13 @@ export function TreeRowView({
 }: TreeRowViewProps) {
   const style: CSSProperties = { top, '--depth': 'depth' in row ? row.depth : 0 }
   if (row.kind === 'divider') return <li className="file-area-divider" style={style} />
+  if (row.kind === 'note' && row.isFailure) {
+    return (
+      <li className="file-area-row file-area-failure" style={style}>
+        <ReadFailure text={row.text} onRetry={tree.retry} />
+      </li>
+    )
+  }
   if (row.kind === 'note') {
     return (
       <li className="file-area-row file-area-note" style={style}>

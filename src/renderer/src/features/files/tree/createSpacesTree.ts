@@ -30,6 +30,8 @@ export interface SpacesTree {
   /** Reads a folder again, if the tree shows it. */
   reload(path: string | null): void
   reloadSpaces(): void
+  /** Does not wait for the next attempt to read what is open. */
+  retry(): void
   /** Shows a Space that was made or changed here. */
   showSpace(space: KnowledgeFolder): void
   /** Leaves out a Space that was deleted here. */
@@ -106,6 +108,7 @@ export function createSpacesTree(connection: Connection): SpacesTree {
   return {
     store,
     access: () => scope.signal,
+    retry: readAll,
 
     start() {
       checkAccess()

@@ -93,6 +93,14 @@ it('waits for a folder that cannot be read, and says so meanwhile', async () => 
   expect(rows()).not.toContain('Unavailable')
 })
 
+it('reads a folder at once when somebody does not want to wait', async () => {
+  deployment.faults.add({ path: '/v1/knowledge/tree', answer: { status: 503 } })
+  tree.toggle('engineering')
+  await shows('Unavailable')
+  tree.retry()
+  await shows('Launch')
+})
+
 it('goes on showing a folder while the deployment is away', async () => {
   tree.toggle('engineering')
   await shows('Launch')

@@ -28,11 +28,20 @@ export interface NodeRow {
   readonly space?: KnowledgeFolder
 }
 
+interface NoteRow {
+  readonly kind: 'note'
+  readonly key: string
+  readonly depth: number
+  readonly text: string
+  /** Something could not be read. */
+  readonly isFailure?: boolean
+}
+
 export type TreeRow =
   | NodeRow
   | { readonly kind: 'divider'; readonly key: string }
   | { readonly kind: 'newFolder'; readonly key: string; readonly depth: number }
-  | { readonly kind: 'note'; readonly key: string; readonly depth: number; readonly text: string }
+  | NoteRow
 
 type RowContent = Pick<SpacesTreeState, 'spaces' | 'spacesStatus' | 'expandedPaths' | 'listings'>
 
@@ -94,10 +103,11 @@ export function treeRows(content: RowContent, newFolderIn: string | null): TreeR
     const { depth } = inherited
     const { entries = [], loading, loaded, error } = listings.get(path) ?? {}
     const hasDraft = newFolderIn === path
-    const note = (text: string) => rows.push({ kind: 'note', key: `${path}/ ${text}`, depth, text })
+    const note = (text: string, isFailure = false) =>
+      rows.push({ kind: 'note', key: `${path}/ ${text}`, depth, text, isFailure })
     if (hasDraft) rows.push({ kind: 'newFolder', key: `${path}/ new`, depth })
     if (loading && !loaded && entries.length === 0) note('Loading')
-    if (error) return void note('Unavailable')
+    if (error) return void note('Unavailable', true)
     for (const entry of entries) addNode(entry, inherited)
     if (!hasDraft && !loading && entries.length === 0) note('Empty')
   }
@@ -105,7 +115,7 @@ export function treeRows(content: RowContent, newFolderIn: string | null): TreeR
   const top = { depth: 0, isCompanyWide: false, hasMenu: true }
   for (const space of spaces) addNode(entryOfSpace(space), top, space)
   if (spacesStatus === 'unavailable') {
-    rows.push({ kind: 'note', key: ' spaces', depth: 0, text: 'Unavailable' })
+    rows.push({ kind: 'note', key: ' spaces', depth: 0, text: 'Unavailable', isFailure: true })
   }
   if (rows.length > 0) rows.push({ kind: 'divider', key: ' divider' })
   for (const { label, path } of FILE_AREAS) addNode({ name: label, path, type: 'folder' }, top)

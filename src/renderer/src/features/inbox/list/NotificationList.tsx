@@ -73,7 +73,7 @@ export function NotificationList({
           onRetry={inbox.retry}
         />
       )}
-      {isEmpty && isLoading && <LoadingList delay={delay} />}
+      {isEmpty && isLoading && <LoadingList delay={delay} onRetry={inbox.retry} />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">
           <EmptyNote icon={<Inbox />} title={<b>Nothing here yet</b>}>
@@ -121,19 +121,30 @@ function useIsEarly(): boolean {
   return !useHasPassed(openedAt + GATHERING_MS)
 }
 
+interface AwaitedListProps {
+  /** Why it takes longer. */
+  delay?: string
+  onRetry?(): void
+}
+
 /** What stands there until the deployment has said how to ask for notifications. */
-export const AwaitedList = ({ delay }: { delay?: string }) => (
+export const AwaitedList = (props: AwaitedListProps) => (
   <div className="inbox-column">
     <header className="inbox-header">
       <h1>Inbox</h1>
     </header>
-    <LoadingList delay={delay} />
+    <LoadingList {...props} />
   </div>
 )
 
-const LoadingList = ({ delay }: { delay?: string }) => (
+const LoadingList = ({ delay, onRetry }: AwaitedListProps) => (
   <>
-    {delay && <ReadFailure text={`${delay} Your inbox appears as soon as it can be read.`} />}
+    {delay && (
+      <ReadFailure
+        text={`${delay} Your inbox appears as soon as it can be read.`}
+        onRetry={onRetry}
+      />
+    )}
     <div className="inbox-loading" role="status" aria-label="Loading…">
       {[0, 1, 2].map((row) => (
         <div key={row} />

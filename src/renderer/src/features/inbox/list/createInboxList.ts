@@ -36,7 +36,7 @@ export interface InboxList {
   readonly store: ReadableStore<InboxListState>
   /** Reads the lists, and follows what comes until the returned function is called. */
   start(): () => void
-  /** Reads again what was refused. */
+  /** Reads again what was refused, and does not wait for the next attempt. */
   retry(): void
   loadOlder(): Promise<void>
   markRead(id: string): Promise<void>
@@ -164,8 +164,8 @@ export function createInboxList(
     },
     retry() {
       const { loading } = store.getState()
-      if (loading.unread === 'failed') void load('unread')
-      if (loading.read === 'failed') void load('read')
+      if (loading.unread !== 'done') void load('unread')
+      if (loading.read !== 'done') void load('read')
     },
 
     async loadOlder() {

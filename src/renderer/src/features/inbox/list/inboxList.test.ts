@@ -107,6 +107,15 @@ it('reads every page of what is unread, and says nothing is unread only when it 
   expect(refused.idsOf('unread')).toEqual(expect.arrayContaining(notes))
 })
 
+it('reads at once when somebody does not want to wait for the next attempt', async () => {
+  deployment.faults.add({ path: '/v1/notifications', answer: { status: 503 }, times: 2 })
+  const { inbox, state, loaded } = openInbox()
+  await expect.poll(() => state().delay).not.toBe('')
+  await expect.poll(() => deployment.traffic.to('GET', '/v1/notifications').length).toBe(2)
+  inbox.retry()
+  await loaded()
+})
+
 it('keeps a notification unread and says so when marking it fails, and marks it once', async () => {
   const { inbox, idsOf, state, loaded, toasts } = openInbox()
   await loaded()

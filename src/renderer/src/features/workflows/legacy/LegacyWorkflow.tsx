@@ -3,7 +3,6 @@ import { WorkflowCanvas } from '@renderer/features/workflowGraph'
 import { WorkflowPanels } from '@renderer/features/workflowRuns'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { Tabs } from '@renderer/kit/controls/Tabs'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -83,7 +82,6 @@ function OpenWorkflow(props: OpenWorkflowProps) {
   })
   const { isBusy, issues } = saving
   const isLocked = isBuilderActive || workflow.draft_writer === 'builder'
-  const error = saving.error || (resource.error ? wordLegacyFailure(resource.error) : '')
   const steps = graph ? [graph.trigger, ...graph.nodes] : []
   const first = (selected === null && graph?.nodes[0]) || graph?.trigger
   const selectedId = (steps.find((step) => step.id === selected) ?? first)?.id ?? ''
@@ -162,18 +160,23 @@ function OpenWorkflow(props: OpenWorkflowProps) {
           <DraftIssues issues={issues} isLocked={isLocked} />
           <span>Draft</span>
         </div>
-        {error && (
-          <div className="legacy-error" role="alert">
-            <FormMessage>{error}</FormMessage>
-            <Button
-              onClick={() => {
-                saving.clearError()
-                void resource.refresh()
-              }}
-            >
-              Refresh
-            </Button>
-          </div>
+        {saving.error ? (
+          <ReadFailure
+            text={saving.error}
+            tone="danger"
+            retry="Refresh"
+            onRetry={() => {
+              saving.clearError()
+              void resource.refresh()
+            }}
+          />
+        ) : (
+          resource.error && (
+            <ReadFailure
+              text={wordLegacyFailure(resource.error)}
+              onRetry={() => void resource.refresh()}
+            />
+          )
         )}
         {graph && (
           <WorkflowCanvas

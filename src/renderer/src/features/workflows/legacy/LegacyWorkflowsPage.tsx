@@ -4,6 +4,7 @@ import { useSearchParams } from 'react-router'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { createIntentKeys } from '@renderer/services/intentKeys'
@@ -42,7 +43,7 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
     if (isIn(before) && !isIn(workflows)) setSelectedId(null)
   }
   const loadError = list.error ? wordLegacyFailure(list.error) : ''
-  const shownError = link.error || error || loadError
+  const actionError = link.error || error
 
   function select(id: string) {
     setError('')
@@ -82,23 +83,21 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
         </IconButton>
       }
       listStart={
-        shownError && (
+        actionError ? (
           <div className="legacy-error" role="alert">
-            <FormMessage>{shownError}</FormMessage>
-            {shownError === loadError ? (
-              <Button onClick={refresh}>Retry</Button>
-            ) : (
-              <Button
-                aria-label="Dismiss error"
-                onClick={() => {
-                  setError('')
-                  link.clearError()
-                }}
-              >
-                Dismiss
-              </Button>
-            )}
+            <FormMessage>{actionError}</FormMessage>
+            <Button
+              aria-label="Dismiss error"
+              onClick={() => {
+                setError('')
+                link.clearError()
+              }}
+            >
+              Dismiss
+            </Button>
           </div>
+        ) : (
+          loadError && <ReadFailure text={loadError} onRetry={refresh} />
         )
       }
       detailLabel="Workflow"

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { onceEach, readPages } from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
-import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
@@ -62,7 +62,7 @@ export function LegacyRuns({ api, workflowId, linkedRunId }: LegacyRunsProps) {
           Refresh
         </Button>
       </header>
-      {error && <FormMessage role="alert">{error}</FormMessage>}
+      {error && <ReadFailure text={error} onRetry={() => void refresh()} />}
       <div className="legacy-run-list">
         {list.loading && <p className="legacy-note">Loading runs…</p>}
         {list.data && runs.length === 0 && !error && (
