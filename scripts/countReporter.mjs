@@ -1,4 +1,7 @@
-/** Closes a run with one plain line that other programs can read. */
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+/** Leaves one plain line for the end of the run, which other programs can read. */
 export default class CountReporter {
   onTestRunEnd(modules) {
     const count = { passed: 0, failed: 0, skipped: 0 }
@@ -10,6 +13,8 @@ export default class CountReporter {
       }
     }
     const skipped = count.skipped > 0 ? `, ${count.skipped} skipped` : ''
-    console.log(`\n${count.passed} passed, ${count.failed} failed${skipped}`)
+    const file = process.env.LOOMWELL_TEST_COUNT
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, `${count.passed} passed, ${count.failed} failed${skipped}`)
   }
 }

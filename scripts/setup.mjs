@@ -1,5 +1,5 @@
 /** Brings a fresh clone to the point where the program can be built and run. */
-import { spawnSync } from 'node:child_process'
+import { execFile, spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -18,6 +18,14 @@ export function run(command, args, options = {}) {
   if (error) throw new SetupError(`${command} could not be started: ${error.message}`)
   if (status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed.`)
 }
+
+/** Runs a program beside others. Resolves to what it has printed if it fails, else to an empty text. */
+export const runBeside = (command, args) =>
+  new Promise((resolve) => {
+    execFile(command, args, { cwd: root, maxBuffer: Infinity }, (error, output, errors) =>
+      resolve(error ? (output + errors).trim() || error.message : ''),
+    )
+  })
 
 /** Whether everything was installed since the lock file changed, and is still there. */
 function hasPackages() {

@@ -1,5 +1,18 @@
 /** Everything that must hold before a change lands. Ends with the count of passed and failed tests. */
-import { ensureBrowser, ensurePackages, findOnPath, main, run, SetupError } from './setup.mjs'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import {
+  ensureBrowser,
+  ensurePackages,
+  findOnPath,
+  main,
+  root,
+  run,
+  runBeside,
+  SetupError,
+} from './setup.mjs'
+
+const COUNT = join(root, '.cache/testCount')
 
 /** Desktops for the program, somebody who types there and speaks, and a look at the screen. */
 const TOOLS = [
@@ -32,12 +45,27 @@ await main(async () => {
   checkTools()
   ensurePackages()
   const browser = ensureBrowser()
-  run('npm', ['run', '--silent', 'typecheck'])
-  run('npm', ['run', '--silent', 'lint'])
+  const checks = ['typecheck', 'lint'].map((name) => runBeside('npm', ['run', '--silent', name]))
+  const faults = (await Promise.all(checks)).filter(Boolean)
+  if (faults.length > 0) throw new SetupError(faults.join('\n\n'))
+
+  // Takes its time on a fresh clone, and nothing in the tests waits for it.
   const cache = ['--cache', '--cache-location=.cache/prettier']
-  run('npx', ['prettier', '--check', ...cache, '--log-level', 'warn', '.'])
-  const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
-  run('npx', ['vitest', 'run', ...reporters, '--silent=passed-only'], {
-    env: { ...process.env, LOOMWELL_BROWSER: browser },
-  })
+  const style = runBeside('npx', ['prettier', '--check', ...cache, '--log-level=warn', '.'])
+  rmSync(COUNT, { force: true })
+  try {
+    const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
+    run('npx', ['vitest', 'run', ...reporters, '--silent=passed-only'], {
+      env: { ...process.env, LOOMWELL_BROWSER: browser, LOOMWELL_TEST_COUNT: COUNT },
+    })
+  } catch (failure) {
+    if (!existsSync(COUNT)) throw failure
+    process.exitCode = 1
+  }
+  const fault = await style
+  if (fault) {
+    console.error(`\n${fault}\n"npm run format" puts it right.`)
+    process.exitCode = 1
+  }
+  console.log(`\n${readFileSync(COUNT, 'utf8')}`)
 })
