@@ -1,6 +1,6 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
 
@@ -42,6 +42,7 @@ beforeAll(async () => {
   await page.reload()
   await signIn(page)
 })
+beforeEach(() => page.setViewportSize({ width: 1280, height: 720 }))
 afterAll(() => site.close())
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })

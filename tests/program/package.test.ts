@@ -38,6 +38,9 @@ beforeAll(async () => {
   process.env.LOOMWELL_RELEASE_SITE = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   keys = makeKeys()
   installed = await installProgram(keys)
+  installed.start(`--deployment=${deployment.origin}`)
+  await signIn(await installed.openedWindow())
+  await installed.end()
 })
 afterAll(async () => {
   delete process.env.LOOMWELL_RELEASE_SITE
@@ -99,9 +102,8 @@ it('is the same each time it is built', async () => {
 
 it('replaces itself by a newer version of its publisher alone, and comes back when one ends at once', async () => {
   publish('8.0.0', undefined, makeKeys())
-  installed.start(`--deployment=${deployment.origin}`)
+  installed.start()
   const first = await installed.openedWindow()
-  await signIn(first)
   await first.getByText('does not come from the publisher').waitFor()
   publish('9.0.0')
   await first.evaluate('loomwell.updater.check()')

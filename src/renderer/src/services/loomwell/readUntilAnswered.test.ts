@@ -1,7 +1,7 @@
 import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signInTo } from '../session/testing/signIn'
 import { readUntilAnswered } from './readUntilAnswered'
 import { createScheduleClient } from './schedules/scheduleClient'
@@ -10,6 +10,7 @@ import { LoomwellHttpError } from './transport'
 
 const deployment = await startDeployment()
 const waits: number[] = []
+beforeEach(() => void waits.splice(0))
 const clock: Clock = {
   ...systemClock,
   after(ms, run) {
@@ -36,7 +37,6 @@ it('waits longer and longer while the deployment is away, and takes its refusal 
 })
 
 it.each(runtimes)('%s leaves the deployment alone for as long as it asks', async (_, connect) => {
-  waits.length = 0
   for (const pause of ['60', '86400']) {
     deployment.faults.add({ answer: { status: 429, headers: { 'retry-after': pause } } })
   }
