@@ -59,6 +59,26 @@ it('sends an invitation again only to those who accept that there may be two', a
   await page.getByText('Email sent', { exact: true }).waitFor()
 })
 
+it('leaves an invitation in its place when it is revoked', async () => {
+  for (const name of ['ann', 'carl']) {
+    site.deployment.data.invites.push({
+      id: name,
+      invited_email: `${name}@guests.example`,
+      invite_key: name,
+      status: 'pending',
+      expires_at: '2030-01-01T00:00:00Z',
+      created_by: 'Jonas Weber',
+      email_delivery_status: 'sent',
+    })
+  }
+  const page = await openSection('invitations')
+  const rows = page.getByRole('list', { name: 'Invitation list' }).getByRole('listitem')
+  await button(page, 'Actions for invite to carl@guests.example').click()
+  await button(page, 'Revoke').click()
+  await rows.getByText('Revoked').waitFor()
+  expect(await rows.last().textContent()).toContain('carl@guests.example')
+})
+
 it('covers nothing for good with a notice, however long that is', async () => {
   site.deployment.data.invites.splice(0)
   const refusal = { status: 409, body: { detail: 'This person has an account already' } }

@@ -27,7 +27,7 @@ export function Invitations({ tell }: InvitationsProps) {
   const list = useResource(() => api.listInvites())
   const invites = useMemo(() => newestFirst(invited, list.data ?? []), [invited, list.data])
   const changes = useInviteChanges(tell, (invite) =>
-    list.replace([invite, ...(list.data ?? []).filter(({ id }) => id !== invite.id)]),
+    list.replace(withChanged(list.data ?? [], invite)),
   )
   const opener = useRef<HTMLButtonElement>(null)
   const [query, setQuery] = useState('')
@@ -84,6 +84,14 @@ export function Invitations({ tell }: InvitationsProps) {
       />
     </>
   )
+}
+
+/** A row stays where it is: whoever revokes several would lose their place. */
+function withChanged(listed: readonly AdminInvite[], invite: AdminInvite): AdminInvite[] {
+  const isSame = ({ id }: AdminInvite) => id === invite.id
+  return listed.some(isSame)
+    ? listed.map((each) => (isSame(each) ? invite : each))
+    : [invite, ...listed]
 }
 
 /** Those who were invited here stand first, as the deployment knows them now. */
