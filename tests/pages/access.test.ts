@@ -64,10 +64,13 @@ it('prepares no change of a Role that also opens the Spaces of others', async ()
   await page.getByRole('tab', { name: 'Roles', exact: true }).last().click()
   await page.getByLabel('Role to attach to this Space').selectOption('Hiring')
   await button(page, 'Attach Role').click()
-  await page
-    .getByText('Server Error: This change requires authority over the complete Role bundle.')
-    .waitFor()
+  const refusal = page.getByText(
+    'Server Error: This change requires authority over the complete Role bundle.',
+  )
+  await refusal.waitFor()
   expect(drafts()).toEqual([])
+  await button(page, 'Refresh access').click()
+  await refusal.waitFor({ state: 'detached' })
 })
 
 it('keeps what somebody has changed of a Role when they press Escape or a colleague changes access', async () => {

@@ -25,6 +25,8 @@ export function useProposal() {
     isPreparing,
     error,
     setError,
+    /** Somebody reads anew what they may do: the next attempt says whether that was enough. */
+    clearError: () => setError(''),
     /** The control that waits for the review, by the name given to `propose`. */
     pressed,
     propose: (prepare: (changes: AccessChanges) => Promise<void>, control = '') =>

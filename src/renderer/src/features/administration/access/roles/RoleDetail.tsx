@@ -32,7 +32,7 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
       {role && (
         <>
           <RoleHeader role={role} mayDefine={detail.mayDefine} />
-          {review.error && <AccessError error={review.error} />}
+          {review.error && <AccessError error={review.error} onRefresh={review.clearError} />}
           <RoleTabs role={role} detail={detail} review={review} />
         </>
       )}
@@ -43,7 +43,7 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
 function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean }) {
   const { revision } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
-  const { propose, isPreparing, pressed, error, setError } = useProposal()
+  const { propose, isPreparing, pressed, error, clearError } = useProposal()
   const [isNaming, setIsNaming] = useState(false)
   const { fixed, id, member_count, name } = role
 
@@ -75,7 +75,7 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
               variant="ghost"
               disabled={!mayDefine || isPreparing}
               onClick={() => {
-                setError('')
+                clearError()
                 setIsNaming(true)
               }}
             >
@@ -92,7 +92,7 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
           </div>
         )}
       </header>
-      {error && !isNaming && <AccessError error={error} />}
+      {error && !isNaming && <AccessError error={error} onRefresh={clearError} />}
       {isNaming && (
         <RoleNameDialog
           name={name}

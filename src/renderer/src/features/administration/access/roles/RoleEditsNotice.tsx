@@ -11,7 +11,7 @@ interface RoleEditsNoticeProps extends RoleReview {
 /** Says that access has changed since somebody began to edit, and what went wrong. */
 export const RoleEditsNotice = (props: RoleEditsNoticeProps) => (
   <>
-    {props.error && <AccessError error={props.error} />}
+    {props.error && <AccessError error={props.error} onRefresh={props.clearError} />}
     {props.isStale && (
       <SettingsWarning
         text={

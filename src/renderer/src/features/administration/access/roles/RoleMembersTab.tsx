@@ -32,7 +32,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
   const api = useAccessApi()
   const { revision, capabilities } = useAccessProfile()
   const { openAdministration } = useSettingsNavigation()
-  const { propose, isPreparing, pressed, error } = useProposal()
+  const { propose, isPreparing, pressed, error, clearError } = useProposal()
   const lastChange = useAccessChangesState((state) => state.lastChange)
   const [query, setQuery] = useState('')
   const [isAdding, setIsAdding] = useState(false)
@@ -99,7 +99,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
           </Button>
         )}
       </div>
-      {error && <AccessError error={error} />}
+      {error && <AccessError error={error} onRefresh={clearError} />}
       <ul className="settings-rows" aria-label="Members" aria-busy={members.isLoading}>
         {shown.map((member) => (
           <PersonRow

@@ -148,7 +148,7 @@ function RoleCard({ role, isChosen, seesCapabilities, onChoose }: RoleCardProps)
 function CreateRole({ detail: { own } }: { detail: ReturnType<typeof useRoleDetail> }) {
   const { capabilities, revision } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
-  const { propose, isPreparing, error, setError } = useProposal()
+  const { propose, isPreparing, error, clearError } = useProposal()
   const [isNaming, setIsNaming] = useState(false)
   const managesRoles = capabilities.includes('manage_roles')
   if (!own || !(managesRoles || managedSpaces(own).size > 0)) return null
@@ -162,7 +162,7 @@ function CreateRole({ detail: { own } }: { detail: ReturnType<typeof useRoleDeta
         title="Create Role"
         disabled={isPreparing}
         onClick={() => {
-          setError('')
+          clearError()
           setIsNaming(true)
         }}
       >

@@ -14,7 +14,7 @@ export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) 
   const profile = useAccessProfile()
   const { revision } = profile
   const { roles: place } = useAccessPlaces()
-  const { propose, isPreparing, error, setError } = useProposal()
+  const { propose, isPreparing, error, setError, clearError } = useProposal()
   const [isChecking, setIsChecking] = useState(false)
   /** The access revision at which somebody has last asked for a review. */
   const [askedAt, setAskedAt] = useState(revision)
@@ -78,6 +78,7 @@ export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) 
     revision,
     // Once it is known that access has changed, nothing else has to be said about a review from before.
     error: isStale && askedAt !== revision ? '' : error,
+    clearError,
   }
 }
 

@@ -175,7 +175,7 @@ interface PeopleRowsProps extends SpaceAccess {
 function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) {
   const { isLoading = false, newPerson, people } = props
   const { revision } = useAccessProfile()
-  const { propose, isPreparing, pressed, error } = useProposal()
+  const { propose, isPreparing, pressed, error, clearError } = useProposal()
   const isBusy = isPreparing || assignments.isLoading || isLoading
 
   const change = (person: SpacePerson, subject_id: string, level: SpaceAccessLevel | null) =>
@@ -191,7 +191,7 @@ function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) 
 
   return (
     <>
-      {error && <AccessError error={error} />}
+      {error && <AccessError error={error} onRefresh={clearError} />}
       <ul className="settings-rows" aria-label="People" aria-busy={assignments.isLoading}>
         {people.map((person) => (
           <PersonRow

@@ -30,7 +30,7 @@ type ChangeRole = (roleId: string, roleName: string, level: SpaceAccessLevel | n
 export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
   const profile = useAccessProfile()
   const { revision } = profile
-  const { propose, isPreparing, pressed, error } = useProposal()
+  const { propose, isPreparing, pressed, error, clearError } = useProposal()
   const lastChange = useAccessChangesState((state) => state.lastChange)
   const isBusy = isPreparing || assignments.isLoading
   const attached = attachedRole(lastChange, space.id, revision)
@@ -62,7 +62,7 @@ export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
           onAttach={changeRole(manager)}
         />
       )}
-      {error && <AccessError error={error} />}
+      {error && <AccessError error={error} onRefresh={clearError} />}
       <ul className="settings-rows" aria-label="Roles" aria-busy={assignments.isLoading}>
         {roles.map((assignment) => (
           <RoleRow
