@@ -73,6 +73,18 @@ it('prepares no change of a Role that also opens the Spaces of others', async ()
   await refusal.waitFor({ state: 'detached' })
 })
 
+it('asks for the next Role once one is attached', async () => {
+  const page = await openSection('admin', 'Spaces')
+  await button(page, 'People').click()
+  await page.getByRole('tab', { name: 'Roles', exact: true }).last().click()
+  const role = page.getByLabel('Role to attach to this Space')
+  await role.selectOption('Member')
+  await button(page, 'Attach Role').click()
+  await button(page, 'Confirm change').click()
+  await page.getByLabel('Access from Role Member').waitFor()
+  expect(await role.inputValue()).toBe('')
+})
+
 it('keeps what somebody has changed of a Role when they press Escape or a colleague changes access', async () => {
   const { access, people } = site.deployment.data
   const page = await openSection('admin', 'Roles')

@@ -24,7 +24,12 @@ import { roleSpaceCommand } from './roleSpaceChange'
 import type { SpaceAccess } from './useSpaceAccess'
 
 type RoleAssignment = Extract<SpaceAssignment, { kind: 'role' }>
-type ChangeRole = (roleId: string, roleName: string, level: SpaceAccessLevel | null) => void
+type ChangeRole = (
+  roleId: string,
+  roleName: string,
+  level: SpaceAccessLevel | null,
+  onApplied?: () => void,
+) => void
 
 /** The Roles that open the Space to their members. */
 export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
@@ -41,14 +46,14 @@ export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
 
   const changeRole =
     (own: OwnAccess): ChangeRole =>
-    (roleId, roleName, level) =>
+    (roleId, roleName, level, onApplied) =>
       propose(
         (changes) =>
           changes.proposeForRole(
             roleId,
             (role) => roleSpaceCommand(role, { spaceId: space.id, level, own, profile }),
             revision,
-            { roleName, spaceNames: { [space.id]: space.name } },
+            { roleName, spaceNames: { [space.id]: space.name }, onApplied },
           ),
         roleId,
       )
@@ -193,7 +198,7 @@ function AttachRole({ isPreparing, isBusy, onAttach }: AttachRoleProps) {
         size="md"
         loading={isPreparing}
         disabled={isBusy || list.isLoading || !chosen}
-        onClick={() => chosen && onAttach(chosen.id, chosen.name, level)}
+        onClick={() => chosen && onAttach(chosen.id, chosen.name, level, () => setRoleId(''))}
       >
         Attach Role
       </Button>
