@@ -112,13 +112,15 @@ export const isWorkflowResult = having(
 /** What a run has brought in the end. */
 export type WorkflowResult = Checked<typeof isWorkflowResult>
 
-/** A step that cannot be read is no reason to withhold the result. */
-export function withReadableSteps(answer: unknown): unknown {
-  const result = withReadableRows(answer, { activities: isActivity })
-  if (!isRecord(result)) return result
-  const work_history = withReadableRows(result.work_history, { items: isWorkItem })
-  return { ...result, work_history }
+/** A step that cannot be read is no reason to withhold what an agent wrote, nor is a newer kind of history. */
+export function withReadableWork(value: unknown): unknown {
+  if (!isRecord(value)) return value
+  const work = withReadableRows(value.work_history, { items: isWorkItem })
+  return { ...value, work_history: isWorkHistory(work) ? work : null }
 }
+
+export const withReadableSteps = (answer: unknown): unknown =>
+  withReadableWork(withReadableRows(answer, { activities: isActivity }))
 
 export const isNodeAttempt = having(
   {},
@@ -183,6 +185,15 @@ export const isWorkflowReview = having(
   },
 )
 export type WorkflowReview = Checked<typeof isWorkflowReview>
+
+/** People can answer whatever is kept of the work before. */
+export function withReadableRecords(answer: unknown): unknown {
+  if (!isRecord(answer) || !Array.isArray(answer.records)) return answer
+  const records = answer.records.map((record: unknown) =>
+    isRecord(record) ? { ...record, predecessor: withReadableWork(record.predecessor) } : record,
+  )
+  return { ...answer, records }
+}
 
 export interface WorkflowReviewResponse {
   expected_state_generation: number

@@ -12,7 +12,9 @@ import {
   type WorkflowResult,
   type WorkflowReviewResponse,
   type WorkflowRun,
+  withReadableRecords,
   withReadableSteps,
+  withReadableWork,
 } from './runRecords'
 import type { WorkflowProtocol } from './workflowRequests'
 
@@ -131,7 +133,7 @@ export const runRequests = (
         const page = admit(await fetchLoomwellJson(path, { signal }), isThread)
         return {
           ...page,
-          attempts: admitRows(page.attempts, isNodeAttempt),
+          attempts: admitRows(page.attempts.map(withReadableWork), isNodeAttempt),
           next_before_attempt: page.next_before_attempt ?? null,
         }
       } catch (failure) {
@@ -157,7 +159,7 @@ export const runRequests = (
         wait_seq: waitSeq,
       })
       const path = `/workflow-runs/${encodeSegment(runId)}/review${query}`
-      return admit(await fetchLoomwellJson(path, { signal }), isWorkflowReview)
+      return admit(withReadableRecords(await fetchLoomwellJson(path, { signal })), isWorkflowReview)
     },
 
     /** Returns the step that waits, once for each key. */

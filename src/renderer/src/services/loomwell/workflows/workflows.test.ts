@@ -55,3 +55,16 @@ it('keeps what it does not know of a graph, and shows a workflow whose draft can
   answer({ draft_graph: { nodes: 'none' } })
   expect(await api.workflow('w')).toMatchObject({ title: workflow?.title, draft_graph: null })
 })
+
+it('shows what an agent wrote, and takes an answer to it, although its work cannot be read', async () => {
+  const api = apiOf(3)
+  const answer = (body: object) =>
+    deployment.faults.add({ answer: { status: 200, body: { workflow_run_id: 'run', ...body } } })
+  const attempt = { id: 'first', output_message: 'Send it?', work_history: { version: 2 } }
+  const readable = { ...attempt, work_history: null }
+  answer({ node_id: 'write', attempts: [attempt] })
+  expect((await api.nodeThread('run', 'write')).attempts).toEqual([readable])
+  const state = { status: 'waiting_for_human', actionable: true, state_generation: 1, choices: [] }
+  answer({ node_id: 'ask', ...state, records: [{ wait_seq: 4, predecessor: attempt }] })
+  expect((await api.review('run')).records).toEqual([{ wait_seq: 4, predecessor: readable }])
+})
