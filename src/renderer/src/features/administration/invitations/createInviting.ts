@@ -93,8 +93,12 @@ export function createInviting(
     )
 
   /** What may have been done already is asked for again as it was, whoever sends invitations now. */
-  function createWithKey(address: string, sendsEmail: boolean) {
+  function createWithKey(address: string, sendsEmail: boolean, listed: readonly AdminInvite[]) {
     const intentOf = (isEmailed: boolean) => JSON.stringify([address, isEmailed])
+    const earlier = listed.filter(({ invited_email }) => invited_email.toLowerCase() === address)
+    // Its key would only bring back an invitation that nobody can use any more.
+    if (earlier.length > 0 && earlier.every(({ status }) => status !== 'pending'))
+      for (const isEmailed of [true, false]) keys.settle(intentOf(isEmailed))
     const isEmailed = keyPlace.has(intentOf(!sendsEmail)) ? !sendsEmail : sendsEmail
     return keys.send(intentOf(isEmailed), (key) => create(address, isEmailed, key))
   }
@@ -106,7 +110,8 @@ export function createInviting(
     listed: readonly AdminInvite[],
   ) {
     const before = unsettled.get(address)
-    const isNew = ({ id }: AdminInvite) => !before?.some((invite) => invite.id === id)
+    const isNew = ({ id, status }: AdminInvite) =>
+      status === 'pending' && !before?.some((invite) => invite.id === id)
     const arrived =
       before && listed.find((each) => each.invited_email.toLowerCase() === address && isNew(each))
     try {
@@ -121,14 +126,15 @@ export function createInviting(
   }
 
   async function inviteAll({ sendsEmail, takesKeys }: InviteManner): Promise<string> {
-    const listed = takesKeys ? [] : await withTimeLimit(clock, LIMIT_MS, () => api.listInvites())
+    const needsList = !takesKeys || keyPlace.size > 0
+    const listed = needsList ? await withTimeLimit(clock, LIMIT_MS, () => api.listInvites()) : []
     const left = new Set(parseAddresses(store.getState().text ?? ''))
     const invited: AdminInvite[] = []
     const refusals: Refusal[] = []
     for (const address of left) {
       try {
         const invite = takesKeys
-          ? await createWithKey(address, sendsEmail)
+          ? await createWithKey(address, sendsEmail, listed)
           : await createWithoutKey(address, sendsEmail, listed)
         left.delete(address)
         invited.push(invite)

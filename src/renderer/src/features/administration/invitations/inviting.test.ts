@@ -72,6 +72,21 @@ it('invites nobody twice after a lost answer, also when the program was closed m
   expect(invited()).toEqual(['ann@a.example', 'ben@a.example', 'cleo@a.example'])
 })
 
+it.each([true, false])(
+  'invites somebody anew whose invitation was revoked after its answer was lost, with keys: %s',
+  async (takesKeys) => {
+    const { inviting } = await open()
+    inviting.type('ann@a.example')
+    faults.add({ method: 'POST', path: INVITES, cut: 'answer' })
+    await inviting.invite({ ...CODES, takesKeys })
+    inviting.type('')
+    for (const invite of data.invites) invite.status = 'revoked'
+    inviting.type('ann@a.example')
+    expect(await inviting.invite({ ...CODES, takesKeys })).toBe(true)
+    expect(data.invites.map(({ status }) => status)).toEqual(['revoked', 'pending'])
+  },
+)
+
 it('looks for the invitation where an older deployment takes no keys', async () => {
   const { inviting } = await open()
   inviting.type('ann@a.example')
