@@ -62,7 +62,8 @@ it('adds an application once, with its credential, when the answer is lost', asy
   expect(stored).toMatchObject([{ app_key: 'stock' }, { configured: true }])
 })
 
-it('still means the same application after a while without any answers', async () => {
+/** One that has stored `stock`, and could not hear of it. */
+async function storeWithoutAnswers() {
   let isAway = true
   const store = createAppStore({
     ...client,
@@ -75,12 +76,26 @@ it('still means the same application after a while without any answers', async (
     },
   })
   await expect(save(store, stock)).rejects.toThrow('Failed to fetch')
+  return store
+}
+
+it('still means the same application after a while without any answers', async () => {
+  const store = await storeWithoutAnswers()
   const url = 'https://corrected.example/mcp'
   await save(store, { ...stock, url })
   expect(apps().slice(1)).toEqual([['stock', url]])
 
   // Another one of the same name is meant once this one is there.
   expect(await save(store, stock)).toMatchObject([{ app_key: 'stock_2' }, {}])
+})
+
+it('leaves it alone when another one is typed in its place', async () => {
+  const url = 'https://notes.example/mcp'
+  await save(await storeWithoutAnswers(), { ...stock, label: 'Notes', url })
+  expect(apps().slice(1)).toEqual([
+    ['stock', stock.url],
+    ['notes', url],
+  ])
 })
 
 it('leaves alone what a colleague has changed, and sends a new credential only where it was meant to go', async () => {

@@ -61,10 +61,14 @@ export function createAppStore(
     }
   }
 
+  /** Whoever has typed over both its name and its address means another one. */
+  const isSent = ({ label, url }: AppForm) =>
+    sent?.change.label === label.trim() || sent?.change.url === url.trim()
+
   async function store({ record, form }: EditedApp, signal: AbortSignal): Promise<AppBlueprint> {
     const apps = await client.listAppBlueprints()
     signal.throwIfAborted()
-    const known = record ?? findSent(apps)
+    const known = record ?? (isSent(form) ? findSent(apps) : null)
     const wanted = record ? withNewest(form, record, apps) : form
     const taken = apps.flatMap(({ app_key, id }) => (app_key && id !== known?.id ? [app_key] : []))
     const app_key = keyFor(wanted, known, taken)
