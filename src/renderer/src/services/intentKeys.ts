@@ -51,6 +51,20 @@ export function createIntentKeys(place: KeyPlace = new Map()): IntentKeys {
   }
 }
 
+/**
+ * The keys of messages in one conversation, by their texts. Whoever has gone on to another message may say the same
+ * words again later, and means them.
+ */
+export function createMessageKeys(place: Map<string, string>): Pick<IntentKeys, 'send'> {
+  const keys = createIntentKeys(place)
+  return {
+    send(text, write) {
+      for (const former of place.keys()) if (former !== text) place.delete(former)
+      return keys.send(text, write)
+    },
+  }
+}
+
 const placesOf = onePerConnection(() => new Map<string, Map<string, string>>())
 
 /** A place for keys that lasts as long as the person is signed in. The subject names whose it is. */

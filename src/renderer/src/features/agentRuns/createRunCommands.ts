@@ -1,5 +1,5 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import type { BackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { Connection } from '@renderer/services/session/connection'
@@ -25,7 +25,8 @@ export function createRunCommands(
   command: (command: RunCommand) => Promise<boolean>,
 ): Pick<AgentRuns, 'steer' | 'stop' | 'clear' | 'decide'> {
   const keys = new Map<string, string>()
-  const steering = createIntentKeys(keyPlaceOf(connection, 'steered agent runs'))
+  const steeringKeysOf = (runId: string) =>
+    createMessageKeys(keyPlaceOf(connection, `steered agent run ${runId}`))
 
   /** The same for each time that a person wants the same, so that the deployment does it once. */
   function keyOf(action: RunAction, subject: string): string {
@@ -43,7 +44,7 @@ export function createRunCommands(
         action: 'steer',
         runId,
         send: () =>
-          steering.send(`${runId} ${message}`, (key) =>
+          steeringKeysOf(runId).send(message, (key) =>
             client.steerBackgroundRun(runId, {
               message,
               idempotency_key: `agent-run-steer-${key}`,

@@ -96,6 +96,18 @@ it('sends a message once, also when its answer is lost', async () => {
   await expect.poll(builder.requests).toEqual(['Only once', 'Only once'])
 })
 
+it('takes the same words for another message once something else was said', async () => {
+  const builder = await open(1)
+  const before = builder.requests().length
+  faults.add({ path: /messages$/, cut: 'answer' })
+  expect(await builder.send('Yes')).toBe(false)
+  for (const text of ['Not that one', 'Yes']) {
+    await hasFinished(builder)
+    expect(await builder.send(text)).toBe(true)
+  }
+  await expect.poll(() => builder.requests().slice(before)).toEqual(['Yes', 'Not that one', 'Yes'])
+})
+
 it('makes one chat, and opens it as soon as the deployment is back', async () => {
   faults.add({ method: 'GET', path: CHATS, answer: { status: 503 } })
   faults.add({ method: 'POST', path: CHATS, cut: 'answer' })

@@ -3,7 +3,7 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createEventLog, type EventLog } from '@renderer/services/eventLog'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createIntentKeys, createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/builderClient'
 import type { BuilderChat } from '@renderer/services/loomwell/agentBuilder/chats'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
@@ -85,6 +85,8 @@ export function createAgentBuilder({
   const { clock, session, transport } = connection
   const client = createBuilderClient(transport)
   const keys = createIntentKeys(keyPlaceOf(connection, 'agent builder'))
+  const messageKeysOf = (chatId: string) =>
+    createMessageKeys(keyPlaceOf(connection, `agent builder chat ${chatId}`))
   const state = createFrameStore(NOTHING)
   const set = (change: Partial<AgentBuilderState>) =>
     state.change((before) => ({ ...before, ...change }))
@@ -254,7 +256,7 @@ export function createAgentBuilder({
       if (!openChat || !content || isReadOnly(state.now()) || isWorking(timeline)) return false
       const { chat_id: id } = openChat
       const isSent = await run('send', () =>
-        keys.send(JSON.stringify(['message', id, content]), (key) =>
+        messageKeysOf(id).send(content, (key) =>
           client.sendBuilderMessage(id, { content, idempotency_key: `builder-message-${key}` }),
         ),
       )

@@ -147,3 +147,16 @@ it('sends a message once after a lost answer, and begins anew when somebody clea
   await here.send('Every day, read the news.')
   await expect.poll(there.kinds).toEqual(READY)
 })
+
+it('takes the same words for another message once something else was said', async () => {
+  const builder = open()
+  await expect.poll(builder.isReady).toBe(true)
+  faults.add({ path: /messages$/, cut: 'answer' })
+  expect(await builder.send('Every day, read the news.')).toBe(false)
+  for (const text of ['Every week, read the news.', 'Every day, read the news.']) {
+    await expect.poll(() => builder.kinds().at(-1)).toBe('answer')
+    expect(await builder.send(text)).toBe(true)
+  }
+  const { messages } = data.workflowBuilder.of(builder.workflow)
+  expect(messages.filter(({ role }) => role === 'user')).toHaveLength(3)
+})

@@ -6,7 +6,7 @@ import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
 import { createEventLog } from '@renderer/services/eventLog'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
 import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import {
@@ -83,7 +83,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   const { clock, session, transport } = connection
   const api = createWorkflowBuilderApi(transport, protocol)
   const keyPlace = keyPlaceOf(connection, `workflow builder ${id}`)
-  const keys = createIntentKeys(keyPlace)
+  const keys = createMessageKeys(keyPlace)
   const state = createFrameStore<WorkflowBuilderState>({
     ...EMPTY,
     isFollowing: false,
