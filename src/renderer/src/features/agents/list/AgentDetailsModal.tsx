@@ -14,6 +14,8 @@ interface AgentDetailsModalProps {
   onRestore(): void
   /** Resolves with whether the agent is gone. */
   onDelete(): Promise<boolean>
+  /** The agent is being restored or deleted. */
+  isChanging: boolean
   /** Why the last change has failed. */
   error: string
 }
@@ -78,6 +80,8 @@ function Details({
   onEdit,
   onRestore,
   onRemove,
+  isChanging,
+  error,
 }: AgentDetailsModalProps & { onRemove(): void }) {
   const { archived, enabled, description, instructions, capabilities } = agent
   const facts = {
@@ -98,13 +102,14 @@ function Details({
           </div>
         ))}
       </dl>
+      {error && <FormMessage role="alert">{error}</FormMessage>}
       <footer className="app-modal-actions">
         <Button variant="dangerOutline" onClick={onRemove}>
           Delete Agent
         </Button>
         {/* An archived agent gets no new draft. */}
         {archived && !openDraftOf(agent) ? (
-          <Button variant="primary" autoFocus onClick={onRestore}>
+          <Button variant="primary" autoFocus loading={isChanging} onClick={onRestore}>
             Restore
           </Button>
         ) : (

@@ -99,6 +99,7 @@ export function AgentsPane(props: AgentsPaneProps) {
             if (isGone) setShown(null)
             return isGone
           }}
+          isChanging={changing.has(shown)}
           error={changeError}
         />
       )}
