@@ -98,7 +98,8 @@ function Capability({ name, group, value, onChange }: CapabilityProps) {
           className="slide-toggle--ink"
           label={`${label}: ${state}${lock ? ` (${lock})` : ''}`}
           checked={isOn}
-          disabled={lock !== null}
+          // The Builder may have switched on what does not go together: then it can be switched off here.
+          disabled={lock !== null && !isOn}
           aria-describedby={lock ? noteId : undefined}
           onChange={set}
         />
