@@ -204,6 +204,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
                 isBuilderAtWork={view.isBuilderAtWork}
                 isMakingVersion={actions.isMakingVersion}
                 hasChanges={view.hasChanges}
+                isDirty={isDirty}
                 disabled={isBusy || view.isLocked || isDirty}
                 onActivate={actions.activate}
               />

@@ -27,14 +27,19 @@ interface WorkflowHeaderProps {
   onDelete(): void
 }
 
-function saveHint({ emailIssue, isRegistering, isValid }: EditorView, isDirty: boolean): string {
+const BUILDER_AT_WORK = 'Builder is editing the workflow…'
+
+function saveHint(view: EditorView, isDirty: boolean): string {
+  const { emailIssue, isBuilderAtWork, isRegistering, isValid } = view
+  if (isBuilderAtWork) return BUILDER_AT_WORK
   if (emailIssue) return emailIssue.message
   if (isRegistering) return 'Finish registering the Workflow and save changes'
   if (!isDirty && !isValid) return 'Fix the workflow issues before publishing.'
   return 'Publish the working draft as an immutable saved version'
 }
 
-function runHint(savedTrigger: string | null, isSaved: boolean): string {
+function runHint({ isBuilderAtWork, savedTrigger }: EditorView, isSaved: boolean): string {
+  if (isBuilderAtWork) return BUILDER_AT_WORK
   if (!isSaved) return 'Save changes before running or activating.'
   if (!savedTrigger) return 'Save changes to identify the saved trigger on this older Deployment.'
   return savedTrigger === 'webhook'
@@ -67,7 +72,7 @@ export function WorkflowHeader(props: WorkflowHeaderProps) {
             </Button>
           </Tooltip>
         )}
-        <Tooltip text={runHint(savedTrigger, Boolean(version))}>
+        <Tooltip text={runHint(view, Boolean(version) && !isDirty)}>
           <Button
             variant="primary"
             waiting={isBusy}

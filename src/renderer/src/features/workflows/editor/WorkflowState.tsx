@@ -8,6 +8,8 @@ interface WorkflowStateProps {
   isBuilderAtWork: boolean
   isMakingVersion: boolean
   hasChanges: boolean
+  /** Some of them are only here yet. */
+  isDirty: boolean
   /** Nobody can switch it on or off now. */
   disabled: boolean
   onActivate(isActive: boolean): void
@@ -15,7 +17,8 @@ interface WorkflowStateProps {
 
 /** Whether a workflow starts by itself, and which version does. */
 export function WorkflowState(props: WorkflowStateProps) {
-  const { workflow, isBuilderAtWork, isMakingVersion, hasChanges, disabled, onActivate } = props
+  const { workflow, isBuilderAtWork, isMakingVersion, hasChanges, isDirty } = props
+  const { disabled, onActivate } = props
   const { active_version_id: version, active_version_number: number, status } = workflow
   const isLive = status === 'live'
   if (isBuilderAtWork) {
@@ -29,7 +32,7 @@ export function WorkflowState(props: WorkflowStateProps) {
     <div className="workflow-state">
       <Tooltip
         text={
-          isLive || version
+          (isLive || version) && !isDirty
             ? 'Active enables scheduled runs. Run starts the saved version once.'
             : 'Save changes before running or activating.'
         }
