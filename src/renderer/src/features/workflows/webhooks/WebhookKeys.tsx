@@ -13,7 +13,7 @@ import {
   type WebhookKey,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { ResourceActions, ResourceState } from '@renderer/services/useResource'
-import type { WebhookDesk } from './createWebhookDesk'
+import { TOO_MANY_KEYS, type WebhookDesk } from './createWebhookDesk'
 
 interface WebhookKeysProps {
   desk: WebhookDesk
@@ -140,9 +140,10 @@ function KeyRow({ webhookKey: key, onRevoke }: KeyRowProps) {
 type NewKeyFormProps = Omit<WebhookKeysProps, 'list'>
 
 function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
-  const { busy, label, lost, unsettled } = useStore(desk.store)
+  const { busy, error, label, lost, unsettled } = useStore(desk.store)
   const wanted = unsettled?.label ?? label
-  const cannotCreate = !wanted.trim() || isKeyLimitReached(endpoint) || lost !== null
+  const isFull = isKeyLimitReached(endpoint)
+  const cannotCreate = !wanted.trim() || isFull || lost !== null
 
   function create(event: FormEvent) {
     event.preventDefault()
@@ -162,6 +163,7 @@ function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
       <Button type="submit" loading={busy === 'create'} disabled={cannotCreate}>
         {unsettled ? 'Retry key creation' : 'Create key'}
       </Button>
+      {isFull && error !== TOO_MANY_KEYS && <p>{TOO_MANY_KEYS}</p>}
       {unsettled && (
         <p>Retry uses the same operation identity, so it cannot silently create another key.</p>
       )}

@@ -49,9 +49,12 @@ export interface WebhookDesk {
 
 export const webhookDeskOf = onePerWorkflow(createWebhookDesk)
 
+export const TOO_MANY_KEYS =
+  'The active key limit has been reached. Revoke a key only after its sender has migrated.'
+
 const FAILURES: Readonly<Record<number, string>> = {
   409: 'The saved Webhook source changed. Refresh the Workflow before trying again.',
-  429: 'The active key limit has been reached. Revoke a key only after its sender has migrated.',
+  429: TOO_MANY_KEYS,
 }
 const wordFailure = (failure: unknown) =>
   (failure instanceof LoomwellHttpError && FAILURES[failure.httpStatus]) ||
