@@ -7,10 +7,11 @@ import { CheckBox } from '@renderer/kit/controls/CheckBox'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextField } from '@renderer/kit/controls/TextField'
+import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { InstallLocation } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import { useFirstFocus } from '../useFirstFocus'
-import { isChoiceComplete, skillNameIn } from './choice'
+import { missingChoice, skillNameIn } from './choice'
 import type { Installation } from './createInstallation'
 import './InstallForm.css'
 
@@ -55,6 +56,7 @@ function ChoiceForm({
   const form = useRef<HTMLFormElement>(null)
   // While it is planned, the list of places is disabled and has no focus.
   useFirstFocus(form, !isPlanning)
+  const missing = missingChoice(chosen, detail, version)
   if (offered.length === 0) return <p>No install locations are available for this account.</p>
 
   function submit(event: FormEvent) {
@@ -94,15 +96,17 @@ function ChoiceForm({
       ) : (
         <SkillNames installation={installation} />
       )}
-      <Button
-        type="submit"
-        variant="primary"
-        size="md"
-        loading={isPlanning}
-        disabled={!isChoiceComplete(chosen, detail, version)}
-      >
-        Review destinations
-      </Button>
+      <Tooltip text={missing}>
+        <Button
+          type="submit"
+          variant="primary"
+          size="md"
+          loading={isPlanning}
+          disabled={missing !== ''}
+        >
+          Review destinations
+        </Button>
+      </Tooltip>
       {error && <FormMessage role="alert">{error}</FormMessage>}
     </form>
   )

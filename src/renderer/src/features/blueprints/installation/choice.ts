@@ -35,19 +35,21 @@ const chosenSkills = (choice: InstallChoice, { skills }: BlueprintDetail) =>
       destination_name: skillNameIn(choice, skill).trim(),
     }))
 
-export function isChoiceComplete(
+/** What is still to be chosen, in words; empty once nothing is. */
+export function missingChoice(
   choice: InstallChoice,
   detail: BlueprintDetail,
   version: PackageVersion,
-): boolean {
-  if (!choice.targetSpace) return false
-  if (version === 2) return true
+): string {
+  if (!choice.targetSpace) return 'Choose an install location first.'
+  if (version === 2) return ''
   const skills = chosenSkills(choice, detail)
   const hasDocuments = detail.counts.documents > 0
-  return (
-    skills.every(({ destination_name }) => destination_name !== '') &&
-    (hasDocuments ? choice.documentFolder.trim() !== '' : skills.length > 0)
-  )
+  if (hasDocuments && !choice.documentFolder.trim()) return 'Name the document folder first.'
+  if (!hasDocuments && skills.length === 0) return 'Choose at least one skill.'
+  return skills.some(({ destination_name }) => destination_name === '')
+    ? 'Name every skill that you install.'
+    : ''
 }
 
 export function selectionOf(

@@ -30,7 +30,7 @@ import { isOutcomeUnknown, isRefusal } from '@renderer/services/loomwell/transpo
 import type { Connection } from '@renderer/services/session/connection'
 import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
 import { createReading, type Reading } from '../createReading'
-import { type InstallChoice, isChoiceComplete, selectionOf } from './choice'
+import { type InstallChoice, missingChoice, selectionOf } from './choice'
 import { isInPlace } from './isInPlace'
 
 /** What a person looks at before anything is written. Exactly this is installed, or nothing. */
@@ -152,7 +152,7 @@ export function createInstallation({
   async function review() {
     const now = step.getState()
     if (now.name !== 'choosing' || now.isPlanning) return
-    if (!isChoiceComplete(choice.getState(), detail, version)) return
+    if (missingChoice(choice.getState(), detail, version)) return
     if (!canMakeDigests()) return backToChoice(NO_DIGESTS)
     operationId ??= uniqueId()
     const offered = locations.store.getState().data ?? []
