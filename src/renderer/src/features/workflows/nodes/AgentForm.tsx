@@ -24,7 +24,11 @@ export function AgentForm({ node, choices, readOnly, lacksSpaces, onChange }: Ag
   const { agent } = node
   const policy = agent.capabilities
   const spaces = (
-    <div className={lacksSpaces ? 'space-field is-missing' : 'space-field'}>
+    <div
+      role="group"
+      aria-label="Allowed Spaces"
+      className={lacksSpaces ? 'space-field is-missing' : 'space-field'}
+    >
       <SpacePicker
         spaces={choices.spaces}
         value={stepSpacesOf(node)}
@@ -59,7 +63,10 @@ export function AgentForm({ node, choices, readOnly, lacksSpaces, onChange }: Ag
             Capabilities come from this Sub-agent Profile and cannot be overridden here. Select
             allowed Spaces when its current policy enables Loomwell.
           </p>
-          {spaces}
+          <div className="field">
+            <span className="field-label">Allowed Spaces</span>
+            {spaces}
+          </div>
         </>
       ) : policy ? (
         <ToolControls
