@@ -56,6 +56,8 @@ it('keeps the text of a form through another page, and gives the focus back', as
   await drafts().getByRole('button', { name: 'Edit Editor draft' }).click()
   await expect.poll(() => form.getByLabel('Description').inputValue()).toBe('Half a thought')
   await form.getByRole('button', { name: 'Discard' }).click()
+  const question = page.getByRole('dialog', { name: 'Discard this draft?' })
+  await question.getByRole('button', { name: 'Discard' }).click()
   await drafts().getByText('Draft discarded.').waitFor()
 })
 

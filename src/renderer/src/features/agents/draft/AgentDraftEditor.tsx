@@ -1,7 +1,8 @@
-import { type FormEvent, type ReactNode, useMemo, useRef } from 'react'
+import { type FormEvent, type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
+import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextArea, TextField } from '@renderer/kit/controls/TextField'
@@ -46,6 +47,7 @@ export function AgentDraftEditor({
   const state = useStore(editor.store)
   const isSaving = useStore(catalogue.store, (shown) => shown.isSaving)
   const element = useRef<HTMLFormElement>(null)
+  const [isAsking, setIsAsking] = useState(false)
   const { agent, draft, form, isGone } = state
   if (!form || !draft) return <WaitingCard>Opening the draft…</WaitingCard>
 
@@ -59,6 +61,12 @@ export function AgentDraftEditor({
     event.preventDefault()
     void run(editor.update)
   }
+  function discard() {
+    setIsAsking(false)
+    void run(editor.discard)
+  }
+  const holdsChanges =
+    isDirty(state) || (agent !== null && draftChanges(agent, draft, connectorName).length > 0)
   const isDeleted = isGone && !agent
   const isUseless = !isGone && isSaved(form, draft) && !isCommittable(draft)
   return (
@@ -103,7 +111,7 @@ export function AgentDraftEditor({
         )}
         <Button
           disabled={isSaving || (draft.draft_version < 1 && !isDirty(state))}
-          onClick={() => void run(editor.discard)}
+          onClick={() => (holdsChanges ? setIsAsking(true) : discard())}
         >
           Discard
         </Button>
@@ -117,6 +125,17 @@ export function AgentDraftEditor({
           Update
         </Button>
       </footer>
+      {isAsking && (
+        <ConfirmDialog
+          title="Discard this draft?"
+          confirmLabel="Discard"
+          danger
+          onConfirm={discard}
+          onClose={() => setIsAsking(false)}
+        >
+          {agent && 'The agent stays as it is committed. '}What its draft changes is lost.
+        </ConfirmDialog>
+      )}
     </form>
   )
 }
