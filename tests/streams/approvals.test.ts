@@ -9,7 +9,7 @@ import { createChatApprovals } from '@renderer/features/chat/approvals/createCha
 import { decidesApprovals, decidesProposals } from '@renderer/features/chat/approvals/decisions'
 import { createDocumentReader } from '@renderer/features/documents'
 import { testConnection } from '@renderer/services/session/testing/signIn'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { createWorkspaceStatus } from '@renderer/services/workspace/workspaceStatus'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { signIn, type SignedIn } from './signedIn'
 

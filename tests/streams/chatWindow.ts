@@ -7,7 +7,7 @@ import {
 } from '@renderer/features/chat'
 import { createDocumentReader } from '@renderer/features/documents'
 import { testConnection } from '@renderer/services/session/testing/signIn'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { createWorkspaceStatus } from '@renderer/services/workspace/workspaceStatus'
 import type { SignedIn } from './signedIn'
 
 /** The main chat of one window, with what stands around it. */

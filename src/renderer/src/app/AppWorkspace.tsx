@@ -19,8 +19,8 @@ import {
   pushSpeechSettings,
   saveDictationEnabled,
 } from '@renderer/services/speech/speechSettings'
-import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useOnlineStatus } from '@renderer/services/workspace/useOnlineStatus'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { WindowContent } from './WindowContent'
 import './AppWorkspace.css'
 import { useAddressOfSession } from './hooks/useAddressOfSession'

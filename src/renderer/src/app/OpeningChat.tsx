@@ -1,4 +1,4 @@
-import { useWindowStatus } from '@renderer/services/windowStatus'
+import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 
 /** Stands in a window with a single chat until that is there. */
 export function OpeningChat() {

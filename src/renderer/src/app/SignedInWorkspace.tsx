@@ -10,7 +10,7 @@ import {
   DocumentWindowContext,
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
-import { useEventCount } from '@renderer/services/useEventCount'
+import { useEventCount } from '@renderer/services/reading/useEventCount'
 import { useListsAfterReconnect } from './hooks/useListsAfterReconnect'
 import { singleWindowPhase } from './hooks/useSingleWindow'
 import { useWorkspace } from './hooks/useWorkspace'

@@ -5,8 +5,8 @@ import { isOnThisMachine } from '@shared/loomwellProtocol'
 import { BrandingProvider } from '@renderer/features/branding'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
 import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
-import { NearbyDeploymentContext } from '@renderer/services/useOnlineStatus'
-import { type WindowStatus, WindowStatusProvider } from '@renderer/services/windowStatus'
+import { NearbyDeploymentContext } from '@renderer/services/workspace/useOnlineStatus'
+import { type WindowStatus, WindowStatusProvider } from '@renderer/services/workspace/windowStatus'
 import { type WorkspacePlace, WorkspacePlaceProvider } from './workspacePlace'
 
 interface WindowProvidersProps {

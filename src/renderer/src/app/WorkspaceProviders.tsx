@@ -15,7 +15,7 @@ import {
   useFilesSearchController,
 } from '@renderer/features/documents'
 import { type Auth, AuthProvider, useAuth } from '@renderer/features/signIn'
-import { type ChatActions, ChatActionsProvider } from '@renderer/services/chatActions'
+import { type ChatActions, ChatActionsProvider } from '@renderer/services/workspace/chatActions'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { DraftsProvider } from '@renderer/services/drafts/useDraft'
 import { useConnection } from '@renderer/services/session/connection'

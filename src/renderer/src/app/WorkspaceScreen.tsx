@@ -14,7 +14,7 @@ import {
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { NewWebhookKey } from '@renderer/features/workflows'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { CurrentUserProvider } from '@renderer/services/session/currentUser'
 import {
@@ -22,7 +22,7 @@ import {
   DocumentWindowContext,
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
-import { useWindowStatus } from '@renderer/services/windowStatus'
+import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { focusReader } from './frame/focusPage'
 import { LoggedInAppShell } from './frame/LoggedInAppShell'

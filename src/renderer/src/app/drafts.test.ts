@@ -5,7 +5,7 @@ import { activeThread } from '@renderer/features/chat'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import type { ApproveMode } from '@renderer/services/chatStream'
-import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace } from './workspace'
 

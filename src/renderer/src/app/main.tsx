@@ -21,7 +21,7 @@ import {
   ChatWindowContext,
   DocumentWindowContext,
 } from '@renderer/services/session/windowBootstrap'
-import { applyFontSize, getStoredFontSize } from '@renderer/services/textSize'
+import { applyFontSize, getStoredFontSize } from '@renderer/services/workspace/textSize'
 import { guardAgainstStrayFiles } from './start/fileDrops'
 import { isWorkspaceExpected } from './workspaceAhead'
 

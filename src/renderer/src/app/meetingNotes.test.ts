@@ -6,7 +6,7 @@ import { createNoteHandOff } from '@renderer/features/recordings/note/createNote
 import type { MeetingNote } from '@renderer/features/recordings/note/meetingNote'
 import { createToastStore, type ToastStore } from '@renderer/kit/toasts/toastStore'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
-import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace } from './workspace'
 

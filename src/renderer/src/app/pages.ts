@@ -10,7 +10,7 @@ import { recordingsPage } from '@renderer/features/recordings/feature'
 import { schedulesPage } from '@renderer/features/schedules/feature'
 import { settingsPage } from '@renderer/features/settings/feature'
 import { workflowsPage } from '@renderer/features/workflows/feature'
-import type { RoutedPage, WorkspacePage } from '@renderer/services/workspacePage'
+import type { RoutedPage, WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 /** Every page of the workspace, in the order of the rail and of the command palette. */
 export const PAGES: readonly WorkspacePage[] = [

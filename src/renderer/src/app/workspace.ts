@@ -22,8 +22,11 @@ import {
 } from '@renderer/features/documents'
 import { createDrafts, type Drafts } from '@renderer/services/drafts/createDrafts'
 import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFiles'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
-import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
+import {
+  createWorkspaceStatus,
+  type WorkspaceStatus,
+} from '@renderer/services/workspace/workspaceStatus'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { Connection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'

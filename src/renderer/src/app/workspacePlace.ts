@@ -2,7 +2,10 @@ import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createWorkspaceStatus, type WorkspaceStatus } from '@renderer/services/workspaceStatus'
+import {
+  createWorkspaceStatus,
+  type WorkspaceStatus,
+} from '@renderer/services/workspace/workspaceStatus'
 import type { Workspace } from './workspace'
 
 /** Where a window keeps its workspace. The sign-in screen does without, so that it comes sooner. */

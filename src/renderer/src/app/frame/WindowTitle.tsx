@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { activeChatTitle, useChats } from '@renderer/features/chat'
 import type { PinnedApplication } from '@renderer/features/documents'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { pageAt } from '../pages'
 
 interface WindowTitleProps {

@@ -2,8 +2,8 @@ import { useCallback, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/features/signIn'
-import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/useOnlineStatus'
-import type { WindowStatus } from '@renderer/services/windowStatus'
+import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/workspace/useOnlineStatus'
+import type { WindowStatus } from '@renderer/services/workspace/windowStatus'
 import { createWorkspacePlace } from '../workspacePlace'
 
 /** Who is signed in to what in this window, and what they have open there. */

@@ -9,9 +9,9 @@ import type { ConversationSummary } from '@renderer/services/loomwell/chats/conv
 import { useConnection } from '@renderer/services/session/connection'
 import { useInstanceRoster } from '@renderer/services/session/useInstanceRoster'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useChatActions } from '@renderer/services/chatActions'
-import { useResource } from '@renderer/services/useResource'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useChatActions } from '@renderer/services/workspace/chatActions'
+import { useResource } from '@renderer/services/reading/useResource'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { focusPage } from '../frame/focusPage'
 import {

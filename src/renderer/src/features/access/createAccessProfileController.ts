@@ -3,11 +3,11 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/changes'
 import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
 import type { AccessProfile } from '@renderer/services/loomwell/access/accessRecords'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource, type ResourceState } from '@renderer/services/useResource'
+import { createResource, type ResourceState } from '@renderer/services/reading/useResource'
 
 export type AccessProfileState =
   | { kind: 'loading' }

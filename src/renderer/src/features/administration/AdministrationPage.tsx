@@ -8,9 +8,9 @@ import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
-import { SettingsPanel } from '@renderer/services/SettingsPanel'
-import { useAppVersion } from '@renderer/services/useAppVersion'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { SettingsPanel } from '@renderer/services/workspace/SettingsPanel'
+import { useAppVersion } from '@renderer/services/workspace/useAppVersion'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import {
   AccessChangesProvider,
   useAccessChanges,

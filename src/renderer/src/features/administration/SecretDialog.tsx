@@ -4,7 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SecretField } from '@renderer/kit/controls/SecretField'
 import type { SaveOptions } from '@renderer/kit/lib/createSaving'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import './SecretDialog.css'
 
 export interface SecretDialogProps {

@@ -1,9 +1,9 @@
 import { shallow } from 'zustand/shallow'
 import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
-import type { Notices } from '@renderer/services/notices'
-import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
-import type { Resource } from '@renderer/services/useResource'
+import type { Notices } from '@renderer/services/saving/notices'
+import { listShows, showRecord, useListSaving } from '@renderer/services/saving/useListSaving'
+import type { Resource } from '@renderer/services/reading/useResource'
 import { useClient } from './useClient'
 
 const REMOVED = { installed: false, configured: false, enabled: false }

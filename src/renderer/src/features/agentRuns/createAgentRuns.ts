@@ -8,7 +8,7 @@ import type {
   AgentRunStatusSummary,
 } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { MAX_SUBSCRIPTIONS } from '@renderer/services/loomwell/agentRuns/subscribe'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError, isConflict } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRuns, type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'

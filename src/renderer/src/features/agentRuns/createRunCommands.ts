@@ -1,5 +1,5 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createMessageKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
 import type { BackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { Connection } from '@renderer/services/session/connection'

@@ -1,4 +1,4 @@
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export { type ChatRuns, runsOpenedAs } from './createChatRuns'
 export { ChatRunsProvider, useChatRunsController } from './useChatRuns'

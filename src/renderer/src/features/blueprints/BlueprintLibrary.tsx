@@ -1,6 +1,6 @@
 import { BookOpen } from 'lucide-react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import './BlueprintLibrary.css'
 import type { LibraryContentProps } from './LibraryContent'
 

@@ -2,10 +2,10 @@ import {
   BLUEPRINTS_CHANGED,
   readBlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintsClient'
-import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import { orFalseIfRefused } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
-import { useEventCount } from '@renderer/services/useEventCount'
-import { useResource } from '@renderer/services/useResource'
+import { useEventCount } from '@renderer/services/reading/useEventCount'
+import { useResource } from '@renderer/services/reading/useResource'
 
 async function isConnected({ transport, clock }: Connection, signal: AbortSignal) {
   return (await readBlueprintStatus(transport, clock, signal)).isConnected

@@ -1,9 +1,9 @@
 import { isRecord } from '@shared/json/records'
-import { orFalseIfRefused } from '@renderer/services/loomwell/readUntilAnswered'
+import { orFalseIfRefused } from '@renderer/services/reading/readUntilAnswered'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useEventCount } from '@renderer/services/useEventCount'
-import { useResource } from '@renderer/services/useResource'
+import { useEventCount } from '@renderer/services/reading/useEventCount'
+import { useResource } from '@renderer/services/reading/useResource'
 
 const PROBE_INTERVAL_MS = 30_000
 

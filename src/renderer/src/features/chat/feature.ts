@@ -1,5 +1,5 @@
 import { MessageCircle } from 'lucide-react'
-import type { WorkspacePage } from '@renderer/services/workspacePage'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 export const chatPage: WorkspacePage = {
   path: 'chat',

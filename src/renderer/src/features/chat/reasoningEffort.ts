@@ -5,10 +5,10 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { type StoredValues, localValues } from '@renderer/kit/lib/storedValues'
 import { until } from '@renderer/kit/lib/until'
-import { createEventBus } from '@renderer/services/eventBus'
+import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { REASONING_EFFORTS, type ReasoningEffort } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 
 interface ReasoningEffortState {
   readonly reasoningEffort: ReasoningEffort

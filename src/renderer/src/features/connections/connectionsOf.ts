@@ -1,4 +1,4 @@
-import { type BrowserVisits, createBrowserVisits } from '@renderer/services/browserVisits'
+import { type BrowserVisits, createBrowserVisits } from '@renderer/services/saving/browserVisits'
 import {
   createIntegrationClient,
   type IntegrationClient,
@@ -8,10 +8,10 @@ import type {
   McpConnection,
   WorkspaceApp,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { createNotices, type Notices } from '@renderer/services/notices'
+import { createNotices, type Notices } from '@renderer/services/saving/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
-import { createResource, type Resource } from '@renderer/services/useResource'
+import { createResource, type Resource } from '@renderer/services/reading/useResource'
 import { type Accounts, createAccounts } from './accounts/createAccounts'
 import { createServerStore, type ServerStore } from './toolServers/createServerStore'
 

@@ -7,10 +7,10 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { EmailDraft, EmailFields } from '@renderer/services/loomwell/emailDrafts/emailDraft'
 import type { EmailDraftClient } from '@renderer/services/loomwell/emailDrafts/emailDraftClient'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { type FileBridge, onUploadProgress } from '@renderer/services/loomwell/uploads/desktopFiles'
-import type { KeptValues } from '@renderer/services/session/keptValues'
+import type { KeptValues } from '@renderer/services/drafts/keptValues'
 import {
   asStored,
   type EditedDraft,

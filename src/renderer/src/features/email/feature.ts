@@ -1,4 +1,4 @@
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export type { EmailComposer } from './createEmailComposer'
 export { useEmailComposerController } from './useEmailComposerController'

@@ -1,5 +1,5 @@
 import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import { type InboxNotification, parseNotification } from './notification'

@@ -12,7 +12,7 @@ import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import './DocumentReader.css'
 
 const OpenNode = lazyPage(async () => (await import('./OpenNode')).OpenNode)

@@ -7,7 +7,7 @@ import {
   createDocumentClient,
   type LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import {
   failureMessage,
   isNotFound,

@@ -1,4 +1,4 @@
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export { DocumentReader } from './DocumentReader'
 export { NodeActions } from './NodeActions'

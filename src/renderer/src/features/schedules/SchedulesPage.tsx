@@ -8,7 +8,7 @@ import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleCli
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { ScheduleFormPanel } from './form/ScheduleFormPanel'
 import { ScheduleList } from './list/ScheduleList'
 import { DEFAULT_VISIBLE_STATUSES } from './list/scheduleStatuses'

@@ -4,7 +4,7 @@ import {
   type Schedule,
 } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { followScheduleChanges } from './followScheduleChanges'
 
 /** The list of schedules and the chosen one, as new as the deployment tells. */

@@ -2,9 +2,9 @@ import { useLocation } from 'react-router'
 import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
-import { SettingsPanel } from '@renderer/services/SettingsPanel'
-import { useAppVersion } from '@renderer/services/useAppVersion'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { SettingsPanel } from '@renderer/services/workspace/SettingsPanel'
+import { useAppVersion } from '@renderer/services/workspace/useAppVersion'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { SECTION_GROUPS, sectionAt } from './sections'
 
 /** Nothing of one person's settings is ever shown to another. */

@@ -1,4 +1,4 @@
-import type { RoutedPage } from '@renderer/services/workspacePage'
+import type { RoutedPage } from '@renderer/services/workspace/workspacePage'
 
 export const settingsPage: RoutedPage = {
   path: 'settings',

@@ -1,5 +1,5 @@
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport/runtime'
-import type { RoutedPage } from '@renderer/services/workspacePage'
+import type { RoutedPage } from '@renderer/services/workspace/workspacePage'
 
 const CALLBACKS: readonly RoutedPage[] = [
   {

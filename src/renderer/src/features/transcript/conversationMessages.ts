@@ -1,7 +1,7 @@
 import { having, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { lastSegment } from '@shared/text/pathSegments'
-import { friendlyChatError } from '@renderer/services/chatFailure'
+import { friendlyChatError } from '@renderer/services/chatStream/chatFailure'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type {
   ChatConversation,

@@ -1,4 +1,4 @@
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export { workflowGraphConnections } from './connections'
 export {

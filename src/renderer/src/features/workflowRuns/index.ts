@@ -1,4 +1,4 @@
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export { QuietSearch } from './flowLog/QuietSearch'
 export { onceEach, readPages } from './flowLog/readPages'

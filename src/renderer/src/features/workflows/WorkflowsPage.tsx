@@ -3,7 +3,7 @@ import { Navigate, useParams, useSearchParams } from 'react-router'
 import { RunPage, runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import {
   createWorkflowWorkspaceApi,
   type WorkflowProtocol,
@@ -14,7 +14,7 @@ import {
   useWorkflowCommandCentre,
   useWorkflowProtocol,
 } from '@renderer/services/session/workflowCapabilities'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { CommandCentre } from './list/CommandCentre'
 
 /** With its canvas it is the largest part by far. */

@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord, textOf } from '@shared/json/records'
 import type { StreamContext } from '../loomwell/streamContext'
-import { hasNewerToken } from '../refusedToken'
+import { hasNewerToken } from '../session/refusedToken'
 import { sessionSocketUrl } from '../sockets/socket'
 import {
   metaFromChatStreamEvent,

@@ -2,7 +2,7 @@ import { safeInteger, textOfLength } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { overlapLength } from '@shared/text/overlap'
 import { utf8Length } from '@shared/text/utf8'
-import { isRecoverableDelegationFailure } from '../chatFailure'
+import { isRecoverableDelegationFailure } from './chatFailure'
 import { chatStreamActivity, CITATION_REPAIR_ACTIVITY } from './activity'
 import { isChatConversation } from './conversation'
 import {

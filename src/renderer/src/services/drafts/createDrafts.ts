@@ -3,7 +3,7 @@ import type { Session } from '@shared/session'
 import { withReturned } from '@shared/text/withReturned'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createPageDraftKeeper, type DraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
 import { isSentName } from './sentNames'
 import type { WritingField } from './writingField'
 

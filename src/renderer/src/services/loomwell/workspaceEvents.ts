@@ -1,6 +1,6 @@
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import type { ChatStreamActivity } from '../chatStream/activity'
-import { createEventBus } from '../eventBus'
+import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { openEventsSocket } from '../sockets/eventsSocket'
 import { createAccessChangeLog, type AccessChangeLog } from './access/changeLog'
 import type { StreamContext } from './streamContext'

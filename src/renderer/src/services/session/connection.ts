@@ -7,7 +7,7 @@ import type { ConversationEvents } from '../loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../loomwell/workspaceEvents'
 import type { LoomwellTransport, TransportPlatform } from '../loomwell/transport'
 import type { SocketPlatform } from '../sockets/socket'
-import type { DraftKeeper } from './draftKeeper'
+import type { DraftKeeper } from '../drafts/draftKeeper'
 import type { InstanceRoster, WayOut } from './instanceRoster'
 
 /** How the window reaches the deployment that it shows, for the person who is signed in. */

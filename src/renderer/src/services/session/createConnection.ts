@@ -3,7 +3,7 @@ import { createChatStreamReads, createChatStreams } from '../chatStream'
 import { createConversationEvents } from '../loomwell/conversationRooms'
 import { createLoomwellTransport } from '../loomwell/transport'
 import type { Connection, ConnectionPlatform } from './connection'
-import { createPageDraftKeeper } from './draftKeeper'
+import { createPageDraftKeeper } from '../drafts/draftKeeper'
 
 /** To be called once for each session. */
 export function createConnection(session: Session, platform: ConnectionPlatform): Connection {

@@ -6,7 +6,7 @@ import type { WebCommands } from '../loomwell/transport'
 import { socketsOf } from '../sockets/socket'
 import { createBrandings, type Brandings } from './branding'
 import type { ConnectionPlatform } from './connection'
-import { createPageDraftKeeper } from './draftKeeper'
+import { createPageDraftKeeper } from '../drafts/draftKeeper'
 import { createInstanceRoster, type InstanceRoster } from './instanceRoster'
 
 /** What a page gets from where it runs: a window of the program, or a browser. */

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { readWorkflowCapabilities, type WorkflowCapabilities } from '../loomwell/capabilities'
-import { isFinalFailure } from '../loomwell/readUntilAnswered'
+import { isFinalFailure } from '../reading/readUntilAnswered'
 import { failureMessage } from '../loomwell/transport'
-import { useResource } from '../useResource'
+import { useResource } from '../reading/useResource'
 import type { Connection } from './connection'
 
 const NO_WORKFLOWS: WorkflowCapabilities = {

@@ -16,7 +16,7 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import type { NewChatOptions } from '@renderer/features/chat'
-import type { WorkspacePage } from '@renderer/services/workspacePage'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 /** Something that the command palette can do. */
 export interface CommandAction {

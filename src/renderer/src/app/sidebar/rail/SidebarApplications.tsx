@@ -1,7 +1,7 @@
 import type { PinnedApplication } from '@renderer/features/documents'
 import { useInboxUnread } from '@renderer/features/inbox'
 import { useIsRecording } from '@renderer/features/recordings'
-import type { WorkspacePage } from '@renderer/services/workspacePage'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 import { InstanceSwitcher } from '../deployments/InstanceSwitcher'
 import { BLUEPRINTS, type Destination, DESTINATIONS, destinationName } from './destinations'
 import { MoreDestinations } from './MoreDestinations'

@@ -1,5 +1,5 @@
 import { BookOpen } from 'lucide-react'
-import type { WorkspacePage } from '@renderer/services/workspacePage'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 import { PAGES } from '../../pages'
 
 export type Destination = Pick<WorkspacePage, 'path' | 'label' | 'icon' | 'rail'>

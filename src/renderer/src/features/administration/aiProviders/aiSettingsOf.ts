@@ -5,10 +5,10 @@ import {
   createSmallModelApi,
 } from '@renderer/services/loomwell/aiProviders/aiProvidersClient'
 import type { AiProvider } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { createNotices } from '@renderer/services/notices'
+import { createNotices } from '@renderer/services/saving/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
-import { createResource, type Load } from '@renderer/services/useResource'
+import { createResource, type Load } from '@renderer/services/reading/useResource'
 import { createProviderStore } from './providers/createProviderStore'
 
 export type AiSettings = ReturnType<typeof createAiSettings>

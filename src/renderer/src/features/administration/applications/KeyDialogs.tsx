@@ -8,8 +8,8 @@ import type {
   ToolProvider,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { TelegramBot } from '@renderer/services/loomwell/integrations/telegramBot'
-import { showRecord } from '@renderer/services/useListSaving'
-import type { ResourceActions } from '@renderer/services/useResource'
+import { showRecord } from '@renderer/services/saving/useListSaving'
+import type { ResourceActions } from '@renderer/services/reading/useResource'
 import { SecretDialog } from '../SecretDialog'
 import { type Applications, showApp } from './applicationsOf'
 import { bearerCredential } from './form/appForm'

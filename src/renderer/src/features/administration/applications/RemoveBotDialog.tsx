@@ -1,5 +1,5 @@
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
-import { listShows, useListSaving } from '@renderer/services/useListSaving'
+import { listShows, useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Applications } from './applicationsOf'
 
 interface RemoveBotDialogProps {

@@ -17,11 +17,11 @@ import {
   type TelegramBot,
   type TelegramBotClient,
 } from '@renderer/services/loomwell/integrations/telegramBot'
-import { createNotices, type Notices } from '@renderer/services/notices'
+import { createNotices, type Notices } from '@renderer/services/saving/notices'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
-import { showRecord } from '@renderer/services/useListSaving'
-import { createResource, type Resource } from '@renderer/services/useResource'
+import { showRecord } from '@renderer/services/saving/useListSaving'
+import { createResource, type Resource } from '@renderer/services/reading/useResource'
 import { type Authorizations, createAuthorizations } from './createAuthorizations'
 import { type AppStore, createAppStore } from './form/createAppStore'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { createNotices } from '@renderer/services/notices'
+import { createNotices } from '@renderer/services/saving/notices'
 import { createAuthorizations } from './createAuthorizations'
 
 it('tells people who have left the applications how their sign-in ended, and lets them begin anew', async () => {

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createBrowserVisits, wordVisitFailure } from '@renderer/services/browserVisits'
+import { createBrowserVisits, wordVisitFailure } from '@renderer/services/saving/browserVisits'
 import {
   type AppBlueprintClient,
   appName,
 } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
-import type { Notices } from '@renderer/services/notices'
+import type { Notices } from '@renderer/services/saving/notices'
 
 /** Signs the deployment in to applications, which people finish in their browser. */
 export interface Authorizations {

@@ -1,6 +1,6 @@
 import { appName } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { listShows, showInList, useListSaving } from '@renderer/services/useListSaving'
+import { listShows, showInList, useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Applications } from './applicationsOf'
 
 /** Removes an application with its credential, for everybody. */

@@ -7,7 +7,7 @@ import {
   readConnectionLog,
 } from '@renderer/services/loomwell/admin/connectionLog'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { LogTable, LogTime } from '../LogTable'
 import { useOwnConnection } from '../useClient'
 import './ConnectionLogPanel.css'

@@ -7,7 +7,10 @@ import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import type { EmailProvider } from '@renderer/services/loomwell/admin/adminRecords'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import {
+  useDeploymentSaving,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 

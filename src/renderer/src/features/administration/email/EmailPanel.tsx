@@ -10,8 +10,8 @@ import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNoti
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import type { EmailProvider } from '@renderer/services/loomwell/admin/adminRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
-import { useResource } from '@renderer/services/useResource'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useClient } from '../useClient'
 import { EmailForm } from './EmailForm'
 

@@ -4,7 +4,7 @@ import {
   emailProviderCapabilityFromError,
   emailProviderCapabilityFromSetup,
 } from '@renderer/services/loomwell/admin/emailProviderCapability'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useKnownAccess } from '../knownAccess'
 import { useClient } from '../useClient'
 

@@ -11,7 +11,10 @@ import {
   type ErrorReportingChange,
 } from '@renderer/services/loomwell/admin/workspaceSettings'
 import { isRefusal } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import {
+  useDeploymentSaving,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { useClient } from '../useClient'
 
 const EXAMPLE = 'https://public-key@errors.example.com/1'

@@ -10,7 +10,7 @@ import {
   type ErrorReporting,
 } from '@renderer/services/loomwell/admin/workspaceSettings'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useClient } from '../useClient'
 import { DestinationForm } from './DestinationForm'
 

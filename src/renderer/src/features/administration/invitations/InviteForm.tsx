@@ -5,7 +5,7 @@ import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { useEmailProvider } from '../email/useEmailProvider'
 import type { Inviting } from './createInviting'
 

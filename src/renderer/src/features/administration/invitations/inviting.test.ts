@@ -3,7 +3,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createSaving, type SaveOutcome } from '@renderer/kit/lib/createSaving'
 import { createToastStore } from '@renderer/kit/toasts/toastStore'
-import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createInviting } from './createInviting'
 

@@ -1,7 +1,7 @@
 import type { SaveOptions } from '@renderer/kit/lib/createSaving'
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { useClient } from '../useClient'
 import { deliveryOf, wordRetry } from './inviteTexts'
 

@@ -1,5 +1,5 @@
 import { BackButton } from '@renderer/kit/settings/BackButton'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 
 /** The clients have no entry in the sidebar: people come here from the Workspace Apps. */
 export function BackToApps() {

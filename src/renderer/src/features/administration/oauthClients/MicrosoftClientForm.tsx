@@ -9,7 +9,7 @@ import {
   isDirectoryTenantId,
   type MicrosoftOAuthSetup,
 } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import { typedFields } from '../typedFields'
 import { useClient } from '../useClient'
 import { CallbackRow } from './CallbackRow'

@@ -3,7 +3,7 @@ import type {
   GoogleOAuthSetup,
   MicrosoftOAuthSetup,
 } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
-import type { ResourceActions } from '@renderer/services/useResource'
+import type { ResourceActions } from '@renderer/services/reading/useResource'
 
 /** What every part of a client's panel works with. */
 interface ClientProps<Setup> {

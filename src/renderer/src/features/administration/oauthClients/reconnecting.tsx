@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { CheckBox } from '@renderer/kit/controls/CheckBox'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { isConflict } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 
 export interface Reconnecting {
   text: string

@@ -12,8 +12,8 @@ import {
 } from '@renderer/services/loomwell/admin/workspaceSettings'
 import { readPublicCapability } from '@renderer/services/loomwell/capabilities'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
-import { useResource } from '@renderer/services/useResource'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useClient, useOwnConnection } from '../useClient'
 import { DomainsForm } from './DomainsForm'
 

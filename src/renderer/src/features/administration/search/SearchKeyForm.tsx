@@ -5,7 +5,7 @@ import { SecretField } from '@renderer/kit/controls/SecretField'
 import type { Notice } from '@renderer/kit/settings/SettingsNotice'
 import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import type { ToolProvider } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { useClient } from '../useClient'
 
 interface SearchKeyFormProps {

@@ -7,7 +7,7 @@ import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNotice'
 import { createAppBlueprintClient } from '@renderer/services/loomwell/integrations/appBlueprints'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { createResource } from '@renderer/services/useResource'
+import { createResource } from '@renderer/services/reading/useResource'
 import { useClient, useOwnConnection } from '../useClient'
 import { SearchProviderRow } from './SearchProviderRow'
 

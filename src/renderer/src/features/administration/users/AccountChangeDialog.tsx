@@ -1,7 +1,7 @@
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import type { SaveOptions } from '@renderer/kit/lib/createSaving'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 
 const CHANGES = {
   deactivate: { title: 'Deactivate account', question: 'Deactivate' },

@@ -2,8 +2,12 @@ import { latest } from '@shared/async/latest'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createEventLog, type EventLog } from '@renderer/services/eventLog'
-import { createIntentKeys, createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createEventLog, type EventLog } from '@renderer/services/reading/eventLog'
+import {
+  createIntentKeys,
+  createMessageKeys,
+  keyPlaceOf,
+} from '@renderer/services/saving/intentKeys'
 import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/builderClient'
 import type { BuilderChat } from '@renderer/services/loomwell/agentBuilder/chats'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
@@ -12,10 +16,10 @@ import {
   type BuilderStreamFrame,
   openBuilderChatStream,
 } from '@renderer/services/loomwell/agentBuilder/stream'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import type { OpenSocket } from '@renderer/services/sockets/socket'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import { addEvents, EMPTY_TIMELINE, isWorking, type Timeline } from './timeline'
 
 type Task = 'send' | 'stop' | 'clear' | 'continue'

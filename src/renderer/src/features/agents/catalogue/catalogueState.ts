@@ -3,7 +3,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { isConflict, isNotFound, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 
 export interface CatalogueState {
   /** Some change is on its way. */

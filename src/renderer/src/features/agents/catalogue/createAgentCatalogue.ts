@@ -15,7 +15,7 @@ import type {
 } from '@renderer/services/loomwell/agents/agentRecords'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource, type Resource } from '@renderer/services/useResource'
+import { createResource, type Resource } from '@renderer/services/reading/useResource'
 import { agentSelector } from './agentRecord'
 import { type CatalogueState, createCatalogueChanges } from './catalogueState'
 import { type AgentList, createAgentList } from './createAgentList'

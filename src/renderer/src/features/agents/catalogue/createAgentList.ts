@@ -2,7 +2,7 @@ import { untilAborted } from '@shared/async/untilAborted'
 import type { AgentCatalogClient } from '@renderer/services/loomwell/agents/agentCatalogClient'
 import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource, type Resource } from '@renderer/services/useResource'
+import { createResource, type Resource } from '@renderer/services/reading/useResource'
 import { agentSelector } from './agentRecord'
 
 export interface AgentList {

@@ -6,7 +6,7 @@ import type {
 } from '@renderer/services/loomwell/agents/agentCatalogClient'
 import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import { agentSelector } from './agentRecord'
 import type { AgentList } from './createAgentList'
 

@@ -1,7 +1,7 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
+import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/intentKeys'
+import { createIntentKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
 import type {
   AgentCatalogClient,
   AgentDraftFields,
@@ -12,7 +12,7 @@ import type {
 } from '@renderer/services/loomwell/agents/agentRecords'
 import { isConflict, isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import {
   agentSelector,
   definitionVersion,

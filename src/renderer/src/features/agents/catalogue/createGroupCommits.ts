@@ -1,5 +1,5 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
+import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import { type Checked, having, listOf, text, wholeNumber } from '@shared/json/checks'
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { Session } from '@shared/session'
@@ -12,7 +12,7 @@ import type {
   AgentCommitGroup,
   AgentDraft,
 } from '@renderer/services/loomwell/agents/agentRecords'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { isNotFound, isRefusal } from '@renderer/services/loomwell/transport'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { agentSelector, definitionVersion, draftMark } from './agentRecord'

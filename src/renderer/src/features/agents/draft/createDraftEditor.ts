@@ -15,7 +15,7 @@ import {
   DEFAULT_CAPABILITIES,
 } from '@renderer/services/loomwell/agents/capabilities'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { openDraftOf } from '../catalogue/agentRecord'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import {

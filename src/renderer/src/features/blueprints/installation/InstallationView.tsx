@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
-import { useChatActions } from '@renderer/services/chatActions'
+import { useChatActions } from '@renderer/services/workspace/chatActions'
 import type { Installation } from './createInstallation'
 import { InstallationComplete } from './InstallationComplete'
 import { InstallationReview } from './InstallationReview'

@@ -5,7 +5,7 @@ import { canMakeDigests } from '@shared/sha256'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import {
   hasBlueprintChanged,
   isDestinationTaken,
@@ -28,7 +28,7 @@ import type {
 import type { ReviewedFile } from '@renderer/services/loomwell/blueprints/reviewContent'
 import { isOutcomeUnknown, isRefusal } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import { createReading, type Reading } from '../createReading'
 import { type InstallChoice, missingChoice, selectionOf } from './choice'
 import { isInPlace } from './isInPlace'

@@ -11,7 +11,7 @@ import {
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { Connection } from '@renderer/services/session/connection'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { CalendarComposer } from './CalendarComposer'
 import './CalendarConversation.css'
 import { CalendarLauncher } from './CalendarLauncher'

@@ -11,7 +11,7 @@ import {
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
 import { isRefusedCommand, isUnansweredCommand } from '@renderer/services/chatStream'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import { type PendingMessage, pendingMessageOf } from './pendingMessage'
 

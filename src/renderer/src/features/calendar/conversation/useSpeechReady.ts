@@ -5,8 +5,8 @@ import {
   readyDictationModel,
   SPEECH_MODEL_CHANGED,
 } from '@renderer/services/speech/speechSettings'
-import { useEventCount } from '@renderer/services/useEventCount'
-import { useResource } from '@renderer/services/useResource'
+import { useEventCount } from '@renderer/services/reading/useEventCount'
+import { useResource } from '@renderer/services/reading/useResource'
 
 /** Whether what people say can be understood here. */
 export function useSpeechReady(): boolean {

@@ -1,7 +1,7 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { Button, buttonClassName } from '@renderer/kit/controls/Button'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { matchingRecording, meetingPhase } from './meeting'
 
 interface MeetingActionsProps {

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { createCalendarClient } from '@renderer/services/loomwell/calendar/calendarClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import {
   type CalendarRange,
   navigableDays,

@@ -4,10 +4,10 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { ChatApproveStatus } from '@renderer/services/loomwell/chats/approvals'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import {
   askedProposalIds,
   canAutoReview,

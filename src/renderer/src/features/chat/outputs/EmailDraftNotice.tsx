@@ -1,7 +1,7 @@
 import { Mail } from 'lucide-react'
 import type { ChatMessage } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
-import { useEmailComposer } from '@renderer/services/emailComposer'
+import { useEmailComposer } from '@renderer/services/workspace/emailComposer'
 import './outputs.css'
 
 const PREPARED = 'Prepared email draft:'

@@ -7,7 +7,7 @@ import {
 } from '@renderer/features/transcript'
 import { knownSpaces } from '@renderer/services/loomwell/knowledge/spaces'
 import { useConnection } from '@renderer/services/session/connection'
-import { useOnlineStatus } from '@renderer/services/useOnlineStatus'
+import { useOnlineStatus } from '@renderer/services/workspace/useOnlineStatus'
 import './outputs.css'
 
 const MOST_SPACES = 5

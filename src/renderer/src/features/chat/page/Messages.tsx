@@ -4,7 +4,7 @@ import { type ForkOrigin, readForkOrigin, type Transcript } from '@renderer/feat
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { useConnection } from '@renderer/services/session/connection'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { MessageRow } from './MessageRow'
 
 /** A window with a single chat cannot lead to the conversation from which it was forked. */

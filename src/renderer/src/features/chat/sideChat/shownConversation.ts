@@ -1,6 +1,6 @@
 import { latest } from '@shared/async/latest'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { TurnPort, TurnStatus } from '../turns/turnPort'
 import { EMPTY_PAGE, PAGE_SIZE, renewPage } from './messagePages'

@@ -3,7 +3,7 @@ import type { StoreApi } from 'zustand/vanilla'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { showSteering } from '../turns/followedTurn'
 import type { ChatThreadState } from './chatSessionTypes'
 import {

@@ -1,6 +1,6 @@
 import type { ChatCompletionClick, LoomwellBridge } from '@shared/bridge'
 import type { Session } from '@shared/session'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 
 interface ClickPorts extends Pick<WorkspacePorts, 'connection'> {
   /** Absent on the web. */

@@ -5,7 +5,7 @@ import { upsertChatConversation } from './conversationRows'
 import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type { ChatThreadState } from './chatSessionTypes'
 
 const PAGE_SIZE = 5

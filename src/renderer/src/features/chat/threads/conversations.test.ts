@@ -8,7 +8,7 @@ import {
   type SignedInPerson,
 } from '@renderer/services/session/testing/signIn'
 import { createDocumentReader } from '@renderer/features/documents/reader/createDocumentReader'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { createWorkspaceStatus } from '@renderer/services/workspace/workspaceStatus'
 import { createChatProjectController } from './createChatProjectController'
 import { createReasoningEffort } from '../reasoningEffort'
 import { createChatThreadController } from './createChatThreadController'

@@ -4,7 +4,7 @@ import { UNFILED } from './chatThread'
 import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { byProjectName, type ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type {
   ChatProjectController,
   ChatProjectSnapshot,

@@ -1,7 +1,7 @@
 import type { ConnectPreparedResult, LoomwellBridge } from '@shared/bridge'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, projectIdOf, targetOf, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'

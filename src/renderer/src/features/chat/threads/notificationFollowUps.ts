@@ -2,7 +2,7 @@ import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type { ChatThreadState, ChatTurnActions } from './chatSessionTypes'
 import type {
   NotificationActions,

@@ -2,7 +2,7 @@ import { createAssetClient } from '@renderer/services/loomwell/assets/assetClien
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type { ChatTurnActions } from './chatSessionTypes'
 import type { PdfDraftActions } from './specialActionTypes'
 import type { ThreadActivation } from './threadActivation'

@@ -8,7 +8,7 @@ import {
   type Transcript,
 } from '@renderer/features/transcript'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { readUntil } from '../turns/readUntil'
 import type { ChatThreadState } from './chatSessionTypes'
 import { activeThread } from './selectors'

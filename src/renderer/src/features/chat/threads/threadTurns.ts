@@ -9,7 +9,7 @@ import {
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import {
   holdsSent,

@@ -4,7 +4,7 @@ import {
   chatReplyLoadErrorMessage,
   formatChatUiError,
   isRecoverableDelegationFailure,
-} from '@renderer/services/chatFailure'
+} from '@renderer/services/chatStream/chatFailure'
 import { answerText, latestQuestion, type LiveAnswer } from '@renderer/features/transcript'
 import { isTerminalHydrationError, type ChatStreamEventMeta } from '@renderer/services/chatStream'
 import { runsTurn } from '@renderer/services/chatStream/conversation'

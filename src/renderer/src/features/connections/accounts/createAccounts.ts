@@ -1,5 +1,5 @@
 import type { IntegrationClaim, ReturningClaim } from '@shared/bridge'
-import { type BrowserVisits, wordVisitFailure } from '@renderer/services/browserVisits'
+import { type BrowserVisits, wordVisitFailure } from '@renderer/services/saving/browserVisits'
 import {
   startGoogleIntegrationConnect,
   startMicrosoftIntegrationConnect,
@@ -9,7 +9,7 @@ import type {
   IntegrationConnectionStatus,
   IntegrationSettingsStatus,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import {
   formatLoomwellError,
   isDesktopRuntime,
@@ -18,9 +18,9 @@ import {
   isUnreachable,
   LoomwellHttpError,
 } from '@renderer/services/loomwell/transport'
-import type { Notices } from '@renderer/services/notices'
+import type { Notices } from '@renderer/services/saving/notices'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource, type Resource } from '@renderer/services/useResource'
+import { createResource, type Resource } from '@renderer/services/reading/useResource'
 
 export type AccountProvider = IntegrationClaim['provider']
 

@@ -1,7 +1,7 @@
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import type { IntegrationConnectionStatus } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { listShows, useListSaving } from '@renderer/services/useListSaving'
+import { listShows, useListSaving } from '@renderer/services/saving/useListSaving'
 import { localTime } from '../localTime'
 import { ACCOUNT_NAMES, type AccountProvider } from '../accounts/createAccounts'
 import { scopeSummary } from '../accounts/scopes'

@@ -4,7 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SecretField } from '@renderer/kit/controls/SecretField'
 import type { ManagedMcpApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import type { Connections } from '../connectionsOf'
 
 const NEW_TOKEN = 'https://github.com/settings/personal-access-tokens/new'

@@ -8,8 +8,8 @@ import {
   isTelegramStatus,
   type TelegramStatus,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
-import { listShows } from '@renderer/services/useListSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { listShows } from '@renderer/services/saving/useListSaving'
 import type { Connections } from '../connectionsOf'
 
 interface TelegramDialogProps {

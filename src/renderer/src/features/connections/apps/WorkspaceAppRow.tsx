@@ -1,7 +1,7 @@
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { WorkspaceApp } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { listShows, showRecord, useListSaving } from '@renderer/services/useListSaving'
+import { listShows, showRecord, useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Connections } from '../connectionsOf'
 import type { RowPlace } from './useRows'
 

@@ -7,9 +7,14 @@ import { AppRow } from '@renderer/kit/settings/AppRow'
 import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { wordVisitFailure } from '@renderer/services/browserVisits'
+import { wordVisitFailure } from '@renderer/services/saving/browserVisits'
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
-import { listShows, showInList, showRecord, useListSaving } from '@renderer/services/useListSaving'
+import {
+  listShows,
+  showInList,
+  showRecord,
+  useListSaving,
+} from '@renderer/services/saving/useListSaving'
 import type { Connections } from '../connectionsOf'
 import { transportName } from './transportNames'
 

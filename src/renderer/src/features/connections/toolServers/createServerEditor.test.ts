@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { createServerEditor } from './createServerEditor'
 import { emptyRow } from './serverForm'
 

@@ -4,7 +4,7 @@ import {
   createFormEditor,
   type Edited,
   type FormEditor,
-} from '@renderer/services/session/formEditor'
+} from '@renderer/services/drafts/formEditor'
 import { formOf, isServerForm, type ServerForm, withoutSecrets } from './serverForm'
 
 export type EditedServer = Edited<McpConnection, ServerForm>

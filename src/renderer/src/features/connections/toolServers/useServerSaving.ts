@@ -1,6 +1,6 @@
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Connections } from '../connectionsOf'
 import type { EditedServer, ServerEditor } from './createServerEditor'
 import { FormProblem } from './serverForm'

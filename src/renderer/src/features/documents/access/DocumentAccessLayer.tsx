@@ -1,7 +1,7 @@
 import type { PropsWithChildren } from 'react'
 import { useStore } from 'zustand'
 import { AppModal } from '@renderer/kit/controls/AppModal'
-import { lazyPage } from '@renderer/services/lazyPage'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { closeDocumentAccess, openedAccess } from './openedAccess'
 

@@ -4,7 +4,7 @@ import {
   type KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource, type ResourceState } from '@renderer/services/useResource'
+import { createResource, type ResourceState } from '@renderer/services/reading/useResource'
 import { sortFolderEntries } from './folderEntries'
 
 interface FolderExplorerState {

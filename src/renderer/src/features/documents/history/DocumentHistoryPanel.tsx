@@ -11,7 +11,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
-import type { ResourceState } from '@renderer/services/useResource'
+import type { ResourceState } from '@renderer/services/reading/useResource'
 import type { PrintAction } from '../preview/EntityPreview'
 import { readImagesForPaper } from '../images/documentImages'
 import { printHtmlMarkup, printRenderedElement } from '../printing/printDocument'

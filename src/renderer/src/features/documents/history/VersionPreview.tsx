@@ -9,7 +9,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { isHtmlDocument, looksLikeHtmlContent } from '../documentKinds'
 import type { ImagePlace } from '../images/documentImages'
 import { RawSourceView } from '../preview/RawSourceView'

@@ -5,7 +5,7 @@ import {
 } from '@renderer/services/loomwell/access/workspacePeople'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { createResource } from '@renderer/services/useResource'
+import { createResource } from '@renderer/services/reading/useResource'
 
 const PAUSE_MS = 250
 

@@ -13,10 +13,10 @@ import {
 import { isSafeReaderPath, isUrlLike } from '@shared/knowledge/safePaths'
 import { isWebAddress } from '@shared/text/webAddress'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
-import { isFinalFailure, readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
-import { nextOpening } from '@renderer/services/openingOrder'
+import { isFinalFailure, readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
+import { nextOpening } from '@renderer/services/workspace/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { appendReaderHistoryEntry, type ReaderHistoryEntry } from './backTrail'
 import { citedDocumentPath } from './citedDocumentPath'
 import {

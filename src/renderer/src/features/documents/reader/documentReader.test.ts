@@ -6,7 +6,7 @@ import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import type { KnowledgeEvent } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
-import { createWorkspaceStatus } from '@renderer/services/workspaceStatus'
+import { createWorkspaceStatus } from '@renderer/services/workspace/workspaceStatus'
 import { createDocumentReader } from './createDocumentReader'
 import type { DocumentReaderController } from './documentReaderTypes'
 

@@ -4,7 +4,7 @@ import type {
   DocumentUpdate,
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { findSentText } from './findSentText'
 import { keepOwnSide } from './joinTexts'

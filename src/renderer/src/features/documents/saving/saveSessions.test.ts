@@ -1,7 +1,7 @@
 import { startDeployment } from '@shared/testing/startDeployment'
 import { expect, it } from 'vitest'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
-import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { markdownText } from './documentFormat'
 import { saveSessionsOf } from './saveSessions'

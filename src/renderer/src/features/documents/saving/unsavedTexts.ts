@@ -1,6 +1,6 @@
 import { having, listOf, text } from '@shared/json/checks'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import type { KeptText } from './saveSessionTypes'
 
 const required = { base: having({ revision: text, content: text }), text }

@@ -15,7 +15,7 @@ import {
 import { announceNodeChange } from '@renderer/services/loomwell/knowledge/nodeChanges'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import type { TreeTarget } from '../tree/treeTarget'
 import './ClassifyFolderDialog.css'
 

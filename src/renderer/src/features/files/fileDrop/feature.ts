@@ -1,5 +1,5 @@
 import { Upload } from 'lucide-react'
-import type { WorkspacePage } from '@renderer/services/workspacePage'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 export const fileDropPage: WorkspacePage = {
   path: 'file-drop',

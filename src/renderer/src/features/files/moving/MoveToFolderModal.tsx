@@ -13,7 +13,7 @@ import {
   type RelocatedItem,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { failureMessage } from '@renderer/services/loomwell/transport'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { DestinationPicker, type DestinationPickerProps } from './DestinationPicker'
 import { isInOtherSpace } from './destinations'
 import './MoveToFolderModal.css'

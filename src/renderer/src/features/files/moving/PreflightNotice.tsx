@@ -4,7 +4,7 @@ import {
   type ClassificationPreflight,
 } from '@renderer/services/loomwell/classification'
 import { Select } from '@renderer/kit/controls/Select'
-import type { ResourceState } from '@renderer/services/useResource'
+import type { ResourceState } from '@renderer/services/reading/useResource'
 
 interface PreflightNoticeProps {
   preflight: Pick<ResourceState<ClassificationPreflight>, 'data' | 'error'>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isStrayPage } from '@shared/loomwellProtocol'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { FolderListings } from '../tree/treeState'

@@ -10,7 +10,7 @@ import {
 } from '@renderer/features/documents'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'

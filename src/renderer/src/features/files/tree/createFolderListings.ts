@@ -6,7 +6,7 @@ import type {
   KnowledgeClient,
   KnowledgeTreeEntry,
 } from '@renderer/services/loomwell/knowledge/knowledgeClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { FolderListing, SpacesTreeState } from './treeState'
 
 /** On which rights the tree is read. It ends when they may have changed. */

@@ -1,8 +1,8 @@
 import type { Clock } from '@shared/time/clock'
 import type { StoreApi } from 'zustand/vanilla'
 import type { KnowledgeFolder, SpacesClient } from '@renderer/services/loomwell/knowledge/spaces'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
-import { createResource, type ResourceState } from '@renderer/services/useResource'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
+import { createResource, type ResourceState } from '@renderer/services/reading/useResource'
 import type { TreeScope } from './createFolderListings'
 import { sortKnowledgeFolders, type SpacesTreeState } from './treeState'
 

@@ -1,6 +1,6 @@
 import type { SetStateAction } from 'react'
 import { ChatComposer } from '@renderer/features/chat'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 
 interface PreviewComposerProps {
   chatKey: string

@@ -5,13 +5,13 @@ import { createStore } from 'zustand/vanilla'
 import type { NotificationFollowUpResult } from '@renderer/features/chat'
 import { conversationMessagesForUi, type StoredMessage } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { formatChatUiError } from '@renderer/services/chatFailure'
+import { formatChatUiError } from '@renderer/services/chatStream/chatFailure'
 import type {
   ChatConversation,
   ChatConversationMessage,
 } from '@renderer/services/loomwell/chatConversation'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 
 const READ_EVERY_MS = 500

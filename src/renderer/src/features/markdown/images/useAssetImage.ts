@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { useConnection } from '@renderer/services/session/connection'
 import type { ImageAsset } from './imagePaths'
 

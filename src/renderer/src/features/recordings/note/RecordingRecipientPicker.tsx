@@ -4,7 +4,7 @@ import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { type DirectoryUser, listDirectoryUsers } from '@renderer/services/loomwell/teamDirectory'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { MAX_RECIPIENTS } from './meetingNote'
 
 /** So long the people found before stay while somebody types, so that the list doesn't flicker. */

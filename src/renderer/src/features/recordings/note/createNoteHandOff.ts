@@ -11,7 +11,7 @@ import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { createUploadClient } from '@renderer/services/loomwell/uploads/uploadClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { filesOf, isMeetingNote, notePrompt, noteTitle, type MeetingNote } from './meetingNote'
 
 /** What the new chat begins with: the same for every try under one id, or the deployment refuses it. */

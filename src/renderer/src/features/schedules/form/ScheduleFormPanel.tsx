@@ -9,7 +9,7 @@ import {
   type Schedule,
 } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { RecurrenceFields } from './RecurrenceFields'
 import { changesOf, formOf, isRetimed, newScheduleOf, problemOf } from './scheduleForm'
 import './ScheduleFormPanel.css'

@@ -2,7 +2,7 @@ import { having, listOf, number, oneOf, text } from '@shared/json/checks'
 import { useState } from 'react'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { useKeptValue } from '@renderer/services/session/useKeptValue'
+import { useKeptValue } from '@renderer/services/drafts/useKeptValue'
 import { emptyForm, formOf, type ScheduleForm } from './scheduleForm'
 
 const isBuilderState = having({

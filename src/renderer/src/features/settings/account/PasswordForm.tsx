@@ -8,7 +8,7 @@ import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createProfileClient } from '@renderer/services/loomwell/auth'
 import { formatLoomwellError, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { NO_PASSWORDS, useAccountForm } from './accountForm'
 
 const SHORTEST = 12

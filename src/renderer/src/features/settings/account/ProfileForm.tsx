@@ -9,7 +9,7 @@ import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createProfileClient } from '@renderer/services/loomwell/auth'
 import type { CurrentUser } from '@renderer/services/session/authRecords'
 import type { Connection } from '@renderer/services/session/connection'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import {
   isProfileUnchanged,
   profileOf,

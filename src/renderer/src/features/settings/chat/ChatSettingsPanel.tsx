@@ -10,7 +10,7 @@ import { type Notice, SettingsNotice } from '@renderer/kit/settings/SettingsNoti
 import { createProfileClient } from '@renderer/services/loomwell/auth'
 import { useConnection } from '@renderer/services/session/connection'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 
 export function ChatSettingsPanel() {
   const connection = useConnection()

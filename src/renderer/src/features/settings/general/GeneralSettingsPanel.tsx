@@ -10,7 +10,7 @@ import {
   type FontSize,
   getStoredFontSize,
   storeFontSize,
-} from '@renderer/services/textSize'
+} from '@renderer/services/workspace/textSize'
 import './GeneralSettings.css'
 
 const SIZES = (['s', 'm', 'l'] as const).map((value) => ({

@@ -13,7 +13,7 @@ import {
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { DeleteRuleDialog, RuleTextDialog } from './RuleDialogs'
 import { RuleRow } from './RuleRow'
 import './AutoReviewRules.css'

@@ -8,7 +8,7 @@ import { TextArea } from '@renderer/kit/controls/TextField'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import type { AutoReviewRule } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { useKeptValue } from '@renderer/services/session/useKeptValue'
+import { useKeptValue } from '@renderer/services/drafts/useKeptValue'
 import { type RuleChange, useRuleChange } from './useRuleChange'
 
 const LONGEST = 300

@@ -8,7 +8,7 @@ import type {
   AutoReviewRuleVersion,
   RuleScope,
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 
 interface RuleRowProps {
   api: AutoReviewRulesApi

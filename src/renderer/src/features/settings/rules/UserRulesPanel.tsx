@@ -6,7 +6,7 @@ import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { createAutoReviewRulesApi } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
 import { useConnection } from '@renderer/services/session/connection'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { AutoReviewRules } from './AutoReviewRules'
 
 /** Finds a person and shows their rules, which only they can change. */

@@ -5,7 +5,10 @@ import type {
   RuleScope,
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
 import { isOutcomeUnknown, isRefusal } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import {
+  useDeploymentSaving,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 
 const GONE = [404, 409]
 

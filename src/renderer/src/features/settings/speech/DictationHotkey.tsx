@@ -15,8 +15,8 @@ import {
   saveDictationEnabled,
   saveDictationHotkey,
 } from '@renderer/services/speech/speechSettings'
-import { useEventCount } from '@renderer/services/useEventCount'
-import { useResource } from '@renderer/services/useResource'
+import { useEventCount } from '@renderer/services/reading/useEventCount'
+import { useResource } from '@renderer/services/reading/useResource'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { SettingsWarning } from '@renderer/kit/settings/SettingsWarning'
 import { HotkeyRecorder } from './HotkeyRecorder'

@@ -2,7 +2,7 @@ import { Trash2 } from 'lucide-react'
 import type { SpeechModel } from '@shared/bridge'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { useSettingsNavigation } from '@renderer/services/useSettingsNavigation'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import {
   isDownload,

@@ -3,7 +3,7 @@ import type { EventFrame } from '@shared/bridge'
 import type { Session } from '@shared/session'
 import { watchChatStream } from '@renderer/services/chatStream'
 import { readWorkflowCapabilities } from '@renderer/services/loomwell/capabilities'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import {
   normalizeUnifiedKnowledgeFrame,
   subscribeToKnowledgeEvents,

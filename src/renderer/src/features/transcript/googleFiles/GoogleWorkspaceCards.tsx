@@ -5,7 +5,7 @@ import {
   type GoogleFile,
   readGoogleFileTitle,
 } from '@renderer/services/loomwell/integrations/googleFileTitle'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { useConnection } from '@renderer/services/session/connection'
 import type { DocActivity, SheetActivity } from '../activities/googleCollections'
 import type { LiveActivity } from '../activities/liveActivity'

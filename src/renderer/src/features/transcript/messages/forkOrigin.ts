@@ -1,6 +1,6 @@
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 
 /** Where a forked conversation parts from its parent. */
 export interface ForkOrigin {

@@ -9,7 +9,7 @@ import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecor
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { RunDuration } from '../RunDuration'
 import { RunStatus } from '../RunStatus'
 import { RUN_LABEL, runSourceLabel } from '../runWording'

@@ -8,7 +8,7 @@ import type { WorkflowInputFile } from '@renderer/services/loomwell/workflows/in
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { InputReader } from './InputReader'
 import './InputTree.css'
 import { sizeLabel } from './sizeLabel'

@@ -2,7 +2,7 @@ import { latest } from '@shared/async/latest'
 import type { Clock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import {
   isInputExpired,
   type WorkflowInputFile,

@@ -2,13 +2,13 @@ import { useEffect, useRef, useState } from 'react'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import {
   formatLoomwellError,
   isConflict,
   isOutcomeUnknown,
 } from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import type {
   WorkflowReview,
   WorkflowReviewRecord,

@@ -1,6 +1,6 @@
 import { type RefObject, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { isConflict, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type {
@@ -8,7 +8,10 @@ import type {
   WorkflowRunCommand,
 } from '@renderer/services/loomwell/workflows/runRequests'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
-import { useDeploymentSaving, wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import {
+  useDeploymentSaving,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { runPath } from '../workflowPaths'
 
 interface RunCommand extends Omit<WorkflowRunCommand, 'idempotency_key'> {

@@ -16,7 +16,7 @@ import type {
   WorkflowRunEvent,
 } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { InputTree } from '../input/InputTree'
 import { workflowNodeWorkHistory } from '../recordedWork'
 import { isRunOver } from '../run/runView'

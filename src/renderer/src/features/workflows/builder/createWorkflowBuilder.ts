@@ -5,9 +5,9 @@ import { sleep } from '@shared/time/clock'
 import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
-import { createEventLog } from '@renderer/services/eventLog'
-import { createMessageKeys, keyPlaceOf } from '@renderer/services/intentKeys'
-import { readUntilAnswered } from '@renderer/services/loomwell/readUntilAnswered'
+import { createEventLog } from '@renderer/services/reading/eventLog'
+import { createMessageKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import {
   createWorkflowBuilderApi,
@@ -20,7 +20,7 @@ import {
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import type { OpenSocket } from '@renderer/services/sockets/socket'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import {
   addEvents,
   type Conversation,

@@ -3,7 +3,7 @@ import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { Connection } from '@renderer/services/session/connection'
-import { keptValuesOf } from '@renderer/services/session/keptValues'
+import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import {
   isLocalDraft,
   type LocalDraft,

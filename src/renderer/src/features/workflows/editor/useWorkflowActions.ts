@@ -9,7 +9,7 @@ import {
   CHANGE_LIMIT_MS,
   useDeploymentSaving,
   wordDeploymentFailure,
-} from '@renderer/services/useDeploymentSaving'
+} from '@renderer/services/saving/useDeploymentSaving'
 import type { WorkflowEditor } from './createWorkflowEditor'
 import { wordSaveFailure } from './saveFailure'
 

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { isConflict } from '@renderer/services/loomwell/transport'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Workflow, WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { wordLegacyFailure } from './wording'
 
 const RENAME_LIMIT_MS = 30_000

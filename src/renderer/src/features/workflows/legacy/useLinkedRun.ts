@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { wordLinkFailure } from './wording'
 
 /** The run that an address names. It is opened once, wherever people go from there. */

@@ -1,5 +1,5 @@
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 
 /** What people read for the status of a workflow: here "live" and "paused" have names of their own. */
 export const LEGACY_STATUS: Readonly<Record<string, string>> = {

@@ -5,7 +5,7 @@ import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/
 import { NO_TOOL_CHOICES, readToolChoices } from '@renderer/services/loomwell/workflows/toolChoices'
 import { useConnection } from '@renderer/services/session/connection'
 import { useWorkflowReviews } from '@renderer/services/session/workflowCapabilities'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { type SpaceReference, spaceReferences } from './spaces/stepSpaces'
 import type { ToolOffer } from './tools/toolRows'
 

@@ -12,7 +12,7 @@ import {
   type WebhookEndpoint,
   type WebhookKey,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
-import type { ResourceActions, ResourceState } from '@renderer/services/useResource'
+import type { ResourceActions, ResourceState } from '@renderer/services/reading/useResource'
 import { TOO_MANY_KEYS, type WebhookDesk } from './createWebhookDesk'
 
 interface WebhookKeysProps {

@@ -1,7 +1,7 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createIntentKeys } from '@renderer/services/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { isOutcomeUnknown, LoomwellHttpError } from '@renderer/services/loomwell/transport'
 import {
   createWorkflowWebhooksApi,
@@ -9,7 +9,7 @@ import {
   type WorkflowWebhooksApi,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { Connection } from '@renderer/services/session/connection'
-import { CHANGE_LIMIT_MS } from '@renderer/services/useDeploymentSaving'
+import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import { onePerWorkflow } from '../onePerWorkflow'
 import { type NewSecret, newSecretsOf } from './newSecrets'
 

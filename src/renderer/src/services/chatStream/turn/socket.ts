@@ -1,6 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { StreamContext } from '../../loomwell/streamContext'
-import { hasNewerToken } from '../../refusedToken'
+import { hasNewerToken } from '../../session/refusedToken'
 import { sessionSocketUrl, type Socket } from '../../sockets/socket'
 import { normalizeChatStreamEvent, parseWebSocketMessage, type ChatStreamEvent } from '../events'
 import { CHAT_STREAM_PATH } from '../frames'

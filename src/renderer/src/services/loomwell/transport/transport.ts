@@ -17,7 +17,7 @@ import {
 } from '@shared/loomwellProtocol'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
-import { hasNewerToken } from '../../refusedToken'
+import { hasNewerToken } from '../../session/refusedToken'
 import {
   httpErrorFromFailure,
   isLwErrorMarker,

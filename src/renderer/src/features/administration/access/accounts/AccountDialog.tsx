@@ -4,7 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextField } from '@renderer/kit/controls/TextField'
 import type { AccessAccount } from '@renderer/services/loomwell/access/accessRecords'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { type AccountChange, AccountChangeDialog } from '../../users/AccountChangeDialog'
 import { useAccessApi } from '../useAccessApi'
 

@@ -6,7 +6,7 @@ import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type { AccessPerson } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { usePagedList } from '@renderer/services/pagedList'
+import { usePagedList } from '@renderer/services/reading/pagedList'
 import { useAccessApi } from '../useAccessApi'
 import './RoleDialogs.css'
 

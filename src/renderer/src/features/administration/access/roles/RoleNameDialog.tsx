@@ -9,7 +9,7 @@ import { PageTurner } from '@renderer/kit/settings/PageTurner'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import type { AccessSpace } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { usePagedList } from '@renderer/services/pagedList'
+import { usePagedList } from '@renderer/services/reading/pagedList'
 import { useAccessApi } from '../useAccessApi'
 import './RoleDialogs.css'
 

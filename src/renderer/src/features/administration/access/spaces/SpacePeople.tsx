@@ -12,7 +12,7 @@ import type {
   SpaceAssignment,
 } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { usePagedList } from '@renderer/services/pagedList'
+import { usePagedList } from '@renderer/services/reading/pagedList'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessChangesState } from '../accessChangesContext'
 import { AccessError } from '../AccessError'

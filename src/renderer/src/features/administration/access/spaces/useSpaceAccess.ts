@@ -3,8 +3,8 @@ import type {
   OwnAccess,
   SpaceAssignment,
 } from '@renderer/services/loomwell/access/accessRecords'
-import { usePagedList } from '@renderer/services/pagedList'
-import { useResource } from '@renderer/services/useResource'
+import { usePagedList } from '@renderer/services/reading/pagedList'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useAccessProfile } from '../../knownAccess'
 import { managedSpaces } from '../roles/roleAuthority'
 import { useAccessApi } from '../useAccessApi'

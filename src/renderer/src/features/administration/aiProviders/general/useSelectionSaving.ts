@@ -1,6 +1,6 @@
 import type { AiModelSelection } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { useListSaving } from '@renderer/services/useListSaving'
-import type { Resource } from '@renderer/services/useResource'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
+import type { Resource } from '@renderer/services/reading/useResource'
 import type { AiSettings } from '../aiSettingsOf'
 
 export const NO_MODEL = { provider_config_id: null, model: null }

@@ -3,7 +3,7 @@ import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
-import { useDeploymentSaving } from '@renderer/services/useDeploymentSaving'
+import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import '../../SecretDialog.css'
 import { AuthMethodField, CredentialFields } from './CredentialRows'
 import {

@@ -5,7 +5,7 @@ import { LOST_CREDENTIAL } from '@renderer/kit/settings/RemovalButton'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ManagementProps } from './managementProps'
 import { checkDeletion, type DeleteImpact } from './checkDeletion'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 
 interface DeleteProviderProps extends ManagementProps {
   onDeleted(): void

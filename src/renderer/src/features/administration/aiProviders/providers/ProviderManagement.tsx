@@ -11,7 +11,7 @@ import type {
   AiProvider,
   AiProviderChange,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import { CredentialRow } from './CredentialRow'
 import { DeleteProvider } from './DeleteProvider'
 import type { ManagementProps } from './managementProps'

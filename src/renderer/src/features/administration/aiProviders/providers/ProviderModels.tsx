@@ -5,7 +5,7 @@ import type {
   AiProviderModel,
   AiProvider,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import type { ManagementProps } from './managementProps'
 import { focusNewModel, NewModel } from './NewModel'
 import { useModelUses } from './useModelUses'

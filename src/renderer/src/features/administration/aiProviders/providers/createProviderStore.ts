@@ -5,7 +5,7 @@ import type {
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import type { AiProvidersClient } from '@renderer/services/loomwell/aiProviders/aiProvidersClient'
 import type { Connection } from '@renderer/services/session/connection'
-import type { Resource } from '@renderer/services/useResource'
+import type { Resource } from '@renderer/services/reading/useResource'
 
 /** Adds providers. It outlasts their form, so that none is added twice when people leave it meanwhile. */
 export interface ProviderStore {

@@ -2,7 +2,7 @@ import type {
   AiProvider,
   NewAiProvider,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import type { AiSettings } from '../aiSettingsOf'
 
 /** Adds a provider, and only one of it when the answer to the first attempt was lost. */

@@ -4,7 +4,7 @@ import {
   createFormEditor,
   type Edited,
   type FormEditor,
-} from '@renderer/services/session/formEditor'
+} from '@renderer/services/drafts/formEditor'
 import { type AppForm, formOf, isAppForm, withoutSecrets } from './appForm'
 
 export type EditedApp = Edited<AppBlueprint, AppForm>

@@ -1,6 +1,6 @@
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import { type Applications, showApp } from '../applicationsOf'
 import type { AppEditor, EditedApp } from './createAppEditor'
 import { AppKeyProblem } from './createAppStore'

@@ -8,8 +8,8 @@ import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
 import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintRecords'
 import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import { isNotFound } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { listShows, useListSaving } from '@renderer/services/useListSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import { listShows, useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Applications } from '../applicationsOf'
 
 export const wordBlueprintsFailure = (cause: unknown): string =>

@@ -1,8 +1,8 @@
 import { Button } from '@renderer/kit/controls/Button'
 import { AppRow } from '@renderer/kit/settings/AppRow'
 import type { AppBlueprint } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { wordDeploymentFailure } from '@renderer/services/useDeploymentSaving'
-import { useListSaving } from '@renderer/services/useListSaving'
+import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import { useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Applications } from '../applicationsOf'
 
 interface CatalogueRowsProps {

@@ -11,7 +11,7 @@ import type {
   AppBlueprintUsage,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import type { Applications } from '../applicationsOf'
 import { useAppRemoval } from '../useAppRemoval'
 import { rowIdOf } from './appRows'

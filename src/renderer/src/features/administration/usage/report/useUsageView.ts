@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { UsageQuery } from '@renderer/services/loomwell/admin/usageReports'
-import { useResource } from '@renderer/services/useResource'
+import { useResource } from '@renderer/services/reading/useResource'
 import { queryFor } from '../time/timeRanges'
 import type { Sorting } from '../users/userList'
 

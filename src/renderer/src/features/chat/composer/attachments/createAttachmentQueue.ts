@@ -15,7 +15,7 @@ import {
   describeUploadFailure,
 } from '@renderer/services/loomwell/uploads/uploadErrors'
 import { isUnreachable } from '@renderer/services/loomwell/transport'
-import type { WorkspacePorts } from '@renderer/services/workspacePorts'
+import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { laterMs } from '../../turns/readUntil'
 import type { AttachmentStore } from './attachmentStores'
 import { type AttachmentEvent, reduceAttachments } from './reduceAttachments'

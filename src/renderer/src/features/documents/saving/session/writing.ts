@@ -3,7 +3,7 @@ import type {
   DocumentUpdate,
   LoomwellDocument,
 } from '@renderer/services/loomwell/knowledge/documentClient'
-import { isFinalFailure } from '@renderer/services/loomwell/readUntilAnswered'
+import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { failureMessage, isNotFound } from '@renderer/services/loomwell/transport'
 import { holdsSentText } from '../findSentText'
 import { joinTexts } from '../joinTexts'

@@ -1,7 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { TestClock } from '@shared/testing/testClock'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
-import { createPageDraftKeeper } from '@renderer/services/session/draftKeeper'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { connectAsPage, signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { type DocumentFormat, pageText } from '../documentFormat'
 import { saveSessionsOf } from '../saveSessions'

@@ -1,4 +1,4 @@
-import type { Connection } from './session/connection'
+import type { Connection } from '../session/connection'
 import type { WorkspaceStatus } from './workspaceStatus'
 
 /** What the controllers of a workspace need of the window around them. */

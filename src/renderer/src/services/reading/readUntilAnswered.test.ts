@@ -4,9 +4,9 @@ import { systemClock } from '@shared/time/clock'
 import { beforeEach, expect, it } from 'vitest'
 import { signInTo } from '../session/testing/signIn'
 import { readUntilAnswered } from './readUntilAnswered'
-import { createScheduleClient } from './schedules/scheduleClient'
-import { runtimes } from './testing/runtimes'
-import { LoomwellHttpError } from './transport'
+import { createScheduleClient } from '../loomwell/schedules/scheduleClient'
+import { runtimes } from '../loomwell/testing/runtimes'
+import { LoomwellHttpError } from '../loomwell/transport'
 
 const deployment = await startDeployment()
 const waits: number[] = []

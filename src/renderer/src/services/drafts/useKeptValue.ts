@@ -1,6 +1,6 @@
 import type { Check } from '@shared/json/checks'
 import { useEffect, useMemo, useState } from 'react'
-import type { Connection } from './connection'
+import type { Connection } from '../session/connection'
 import { keptValuesOf } from './keptValues'
 
 /**

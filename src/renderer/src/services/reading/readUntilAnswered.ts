@@ -1,7 +1,7 @@
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { type Clock, sleep, systemClock } from '@shared/time/clock'
-import { InvalidAnswerError } from './invalidAnswer'
-import { LoomwellHttpError } from './transport'
+import { InvalidAnswerError } from '../loomwell/invalidAnswer'
+import { LoomwellHttpError } from '../loomwell/transport'
 
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 const TOO_EARLY = [408, 425, 429]

@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, it, vi } from 'vitest'
-import { SERVER_UNREACHABLE_MESSAGE } from './loomwell/transport'
+import { SERVER_UNREACHABLE_MESSAGE } from '../loomwell/transport'
 import { useOfflineAwareError, useOnlineStatus } from './useOnlineStatus'
 
 it.each([

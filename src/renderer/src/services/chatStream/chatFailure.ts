@@ -1,5 +1,5 @@
 import { isRecord } from '@shared/json/records'
-import { formatLoomwellError } from './loomwell/transport/errorWording'
+import { formatLoomwellError } from '../loomwell/transport/errorWording'
 
 export const chatAiServerErrorMessage = 'There was an error trying to reach the AI server.'
 export const chatReplyLoadErrorMessage =

@@ -8,8 +8,8 @@ import {
 } from 'react'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import { readUntilAnswered } from './loomwell/readUntilAnswered'
-import { useEventCount } from './useEventCount'
+import { readUntilAnswered } from '../reading/readUntilAnswered'
+import { useEventCount } from '../reading/useEventCount'
 
 export type LazyPage<Props> = ComponentType<Props> & {
   /** A page that has been loaded before it is opened shows at once. */

@@ -1,7 +1,7 @@
 import type { Check } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
 import { CLIENT_ID } from '../loomwell/clientId'
-import type { Connection } from './connection'
+import type { Connection } from '../session/connection'
 import { announcePage, openPages } from './openPages'
 
 /**

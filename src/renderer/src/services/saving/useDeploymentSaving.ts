@@ -1,8 +1,8 @@
 import { isOverdue } from '@shared/async/timeLimit'
 import type { SaveOptions, Saving } from '@renderer/kit/lib/createSaving'
 import { type UsedSaving, useSaving } from '@renderer/kit/lib/useSaving'
-import { formatLoomwellError, isOutcomeUnknown } from './loomwell/transport'
-import { usePlatform } from './session/platform'
+import { formatLoomwellError, isOutcomeUnknown } from '../loomwell/transport'
+import { usePlatform } from '../session/platform'
 
 /** After so long nobody knows whether a change has taken effect. */
 export const CHANGE_LIMIT_MS = 30_000

@@ -1,8 +1,8 @@
 import { act, renderHook } from '@testing-library/react'
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it, vi } from 'vitest'
-import { LoomwellHttpError } from './loomwell/transport'
-import { type PagePlatform, PlatformContext } from './session/platform'
+import { LoomwellHttpError } from '../loomwell/transport'
+import { type PagePlatform, PlatformContext } from '../session/platform'
 import { type Load, useResource, type UseResourceOptions } from './useResource'
 
 const failure = (status: number) => new LoomwellHttpError('Not now', undefined, status)

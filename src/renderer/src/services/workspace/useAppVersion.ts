@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { usePlatform } from './session/platform'
+import { usePlatform } from '../session/platform'
 
 /** The version of the program. The web page has none of its own. */
 export function useAppVersion(): string {

@@ -1,5 +1,5 @@
 import { createContext, useContext, useEffect, useSyncExternalStore } from 'react'
-import { SERVER_UNREACHABLE_MESSAGE } from './loomwell/transport'
+import { SERVER_UNREACHABLE_MESSAGE } from '../loomwell/transport'
 
 function onConnectionChange(listener: () => void) {
   window.addEventListener('online', listener)

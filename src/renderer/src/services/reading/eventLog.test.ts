@@ -1,7 +1,7 @@
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
 import { createEventLog } from './eventLog'
-import { LoomwellHttpError } from './loomwell/transport'
+import { LoomwellHttpError } from '../loomwell/transport'
 
 const event = (seq: number) => ({ seq })
 

@@ -8,9 +8,9 @@ import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import { readUntilAnswered } from './loomwell/readUntilAnswered'
-import { type Connection, useConnection } from './session/connection'
-import { PlatformContext } from './session/platform'
+import { readUntilAnswered } from './readUntilAnswered'
+import { type Connection, useConnection } from '../session/connection'
+import { PlatformContext } from '../session/platform'
 
 /**
  * Reads something of the deployment. While the network or the deployment is away, the read is repeated by

@@ -4,8 +4,8 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { Check } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
-import { mergeChanges } from '../drafts/mergeChanges'
-import type { Connection } from './connection'
+import { mergeChanges } from './mergeChanges'
+import type { Connection } from '../session/connection'
 import { keptValuesOf } from './keptValues'
 
 export interface Edited<Row, Form> {

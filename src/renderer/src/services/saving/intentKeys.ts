@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { isOutcomeUnknown } from './loomwell/transport'
-import type { Connection } from './session/connection'
-import { onePerConnection } from './session/onePerConnection'
+import { isOutcomeUnknown } from '../loomwell/transport'
+import type { Connection } from '../session/connection'
+import { onePerConnection } from '../session/onePerConnection'
 
 /** Where keys lie until their change is settled. A `Map` will do; a caller may keep them for longer. */
 export type KeyPlace = Pick<Map<string, string>, 'get' | 'set' | 'delete'>

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { useConnection } from './session/connection'
+import { useConnection } from '../session/connection'
 
 /** Settings and administration lie over the page from which they were opened. */
 export function useSettingsNavigation() {

@@ -2,7 +2,7 @@ import type { Saving } from '@renderer/kit/lib/createSaving'
 import type { UsedSaving } from '@renderer/kit/lib/useSaving'
 import type { Notices } from './notices'
 import { useDeploymentSaving } from './useDeploymentSaving'
-import type { Resource, ResourceActions } from './useResource'
+import type { Resource, ResourceActions } from '../reading/useResource'
 
 /**
  * Saves something of one row, and tells the outcome where the section tells all of them. When it fails, the list is

@@ -1,5 +1,5 @@
 import { latest } from '@shared/async/latest'
-import { failureMessage, formatLoomwellError, LoomwellHttpError } from './loomwell/transport'
+import { failureMessage, formatLoomwellError, LoomwellHttpError } from '../loomwell/transport'
 
 /**
  * What people finish in their browser, where nobody sees whether they have closed the page. So they may begin

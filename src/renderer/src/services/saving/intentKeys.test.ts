@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createIntentKeys } from './intentKeys'
-import { InvalidAnswerError } from './loomwell/invalidAnswer'
-import { LoomwellHttpError } from './loomwell/transport'
+import { InvalidAnswerError } from '../loomwell/invalidAnswer'
+import { LoomwellHttpError } from '../loomwell/transport'
 
 const answered = (status: number) => new LoomwellHttpError('no', 'backend_error', status)
 

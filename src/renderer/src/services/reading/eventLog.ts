@@ -1,6 +1,6 @@
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { type Clock, sleep } from '@shared/time/clock'
-import { readUntilAnswered } from './loomwell/readUntilAnswered'
+import { readUntilAnswered } from './readUntilAnswered'
 
 /** Its number is one more than that of the event before it. */
 export interface NumberedEvent {

@@ -1,7 +1,7 @@
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
 import { beforeEach, expect, it } from 'vitest'
-import { LoomwellHttpError } from './loomwell/transport'
+import { LoomwellHttpError } from '../loomwell/transport'
 import { createPagedList } from './pagedList'
 
 const PAGE = 50

@@ -6,8 +6,8 @@ import type { Startable } from '@shared/startable'
 import { sleep } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import { readUntilAnswered } from './loomwell/readUntilAnswered'
-import { type Connection, useConnection } from './session/connection'
+import { readUntilAnswered } from './readUntilAnswered'
+import { type Connection, useConnection } from '../session/connection'
 
 const TYPING_PAUSE_MS = 200
 
