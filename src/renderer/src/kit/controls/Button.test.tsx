@@ -1,23 +1,31 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { Button } from './Button'
+import { TitleTooltips } from './TitleTooltips'
 
-it.each(['loading', 'waiting'])('keeps the focus while %s, and cannot be pressed', (state) => {
+it.each([
+  { loading: true },
+  { waiting: true },
+  { disabled: 'Type a name first.' },
+  { disabled: 'Type a name first.', waiting: true },
+])('keeps the focus, cannot be pressed, and says why: %o', (state) => {
   const submit = vi.fn((event: React.FormEvent) => event.preventDefault())
   const press = vi.fn()
-  const form = (isOff: boolean) => (
+  const form = (off?: typeof state) => (
     <form onSubmit={submit}>
-      <Button type="submit" {...{ [state]: isOff }} disabled={isOff} onClick={press}>
+      <Button type="submit" onClick={press} {...off}>
         Save
       </Button>
+      <TitleTooltips />
     </form>
   )
-  const { rerender } = render(form(false))
+  const { rerender } = render(form())
   const button = screen.getByRole('button')
   button.focus()
   fireEvent.click(button)
-  rerender(form(true))
+  rerender(form(state))
   fireEvent.click(button)
   expect(document.activeElement).toBe(button)
   expect([press.mock.calls.length, submit.mock.calls.length]).toEqual([1, 1])
+  expect(screen.queryByRole('tooltip')?.textContent).toBe(state.disabled)
 })

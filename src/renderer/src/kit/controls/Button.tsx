@@ -1,6 +1,7 @@
-import type { ComponentProps, MouseEvent } from 'react'
+import type { ComponentProps } from 'react'
 import './Button.css'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import { Spinner } from './Spinner'
 
 export type ButtonVariant =
@@ -25,11 +26,10 @@ interface ButtonLook {
   className?: string
 }
 
-export interface ButtonProps extends ButtonLook, ComponentProps<'button'> {
-  /** Shows that the action is running and keeps it from being started twice. The focus stays on the button. */
+export interface ButtonProps
+  extends ButtonLook, Pressable, Omit<ComponentProps<'button'>, keyof Pressable> {
+  /** Shows that the action is running and keeps it from being started twice. */
   loading?: boolean
-  /** Not now, but perhaps soon: unlike with `disabled`, the focus stays on the button. */
-  waiting?: boolean
 }
 
 /** The classes of a button, for links and other elements that look like one. */
@@ -48,15 +48,6 @@ export function buttonClassName({
   )
 }
 
-function ignorePress(event: MouseEvent) {
-  event.preventDefault()
-  event.stopPropagation()
-}
-
-/** A disabled button would lose the focus. */
-const WAITING = { 'aria-disabled': true, onClick: ignorePress }
-const RUNNING = { ...WAITING, 'aria-busy': true }
-
 export function Button({
   variant,
   size,
@@ -64,7 +55,7 @@ export function Button({
   className,
   loading = false,
   waiting = false,
-  disabled = false,
+  disabled,
   type = 'button',
   children,
   ...attributes
@@ -74,7 +65,8 @@ export function Button({
       {...attributes}
       type={type}
       className={buttonClassName({ variant, size, block, className })}
-      {...(loading ? RUNNING : waiting ? WAITING : { disabled })}
+      aria-busy={loading || attributes['aria-busy']}
+      {...disabledBecause(!loading && disabled, loading || waiting)}
     >
       {loading && <Spinner />}
       {children}

@@ -1,18 +1,23 @@
 import type { ReactNode } from 'react'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './CheckBox.css'
 
-interface CheckBoxProps {
+interface CheckBoxProps extends Pressable {
   checked: boolean
-  disabled?: boolean
   'aria-describedby'?: string
   onChange(checked: boolean): void
   /** What a tick says. */
   children: ReactNode
 }
 
-export const CheckBox = ({ onChange, children, ...input }: CheckBoxProps) => (
+export const CheckBox = ({ disabled, waiting, onChange, children, ...input }: CheckBoxProps) => (
   <label className="check-box">
-    <input {...input} type="checkbox" onChange={({ target }) => onChange(target.checked)} />
+    <input
+      {...input}
+      type="checkbox"
+      onChange={({ target }) => onChange(target.checked)}
+      {...disabledBecause(disabled, waiting)}
+    />
     <span>{children}</span>
   </label>
 )

@@ -14,18 +14,18 @@ import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './ComboBox.css'
 import { type ComboBoxOption, matchingOptions } from './comboBoxOptions'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import { recoverFocus } from './recoverFocus'
 import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
 
-export interface ComboBoxProps<Value extends string = string> {
+export interface ComboBoxProps<Value extends string = string> extends Pressable {
   value: Value
   onChange: (value: Value) => void
   options: readonly ComboBoxOption<Value>[]
   id?: string
   placeholder?: string
   emptyLabel?: string
-  disabled?: boolean
   ariaLabel?: string
   /** Shows the hint of the chosen option under its label. */
   stacked?: boolean
@@ -40,7 +40,8 @@ export function ComboBox<Value extends string>({
   id,
   placeholder,
   emptyLabel = 'No matches',
-  disabled = false,
+  disabled,
+  waiting,
   ariaLabel,
   stacked = false,
   appearance = 'default',
@@ -55,7 +56,8 @@ export function ComboBox<Value extends string>({
   const [query, setQuery] = useState<string | null>(null)
   const [wantedIndex, setWantedIndex] = useState(0)
   const isOpen = query !== null
-  if (isOpen && disabled) setQuery(null)
+  const unpressable = disabledBecause(disabled, waiting)
+  if (isOpen && unpressable) setQuery(null)
 
   const selected = options.find((option) => option.value === value)
   const listed = matchingOptions(options, query ?? '')
@@ -85,7 +87,7 @@ export function ComboBox<Value extends string>({
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+    if (event.nativeEvent.isComposing || unpressable) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       event.preventDefault()
@@ -120,9 +122,9 @@ export function ComboBox<Value extends string>({
             aria-haspopup="listbox"
             aria-expanded={false}
             aria-label={ariaLabel && [ariaLabel, selected?.label].filter(Boolean).join(': ')}
-            disabled={disabled}
             onClick={open}
             onKeyDown={handleKey}
+            {...unpressable}
           >
             <span className={selected ? 'combo-box-label' : 'combo-box-placeholder'}>
               {selected?.label ?? placeholder}
@@ -144,12 +146,13 @@ export function ComboBox<Value extends string>({
             autoComplete="off"
             autoFocus={stacked}
             spellCheck={false}
-            disabled={disabled}
+            readOnly={unpressable !== undefined}
             placeholder={(isOpen && selected?.label) || placeholder}
             value={query ?? selected?.label ?? ''}
             onChange={type}
             onClick={() => !isOpen && open()}
             onKeyDown={handleKey}
+            {...unpressable}
           />
         )}
         <ChevronDown className="combo-box-chevron" />

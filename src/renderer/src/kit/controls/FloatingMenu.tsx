@@ -9,6 +9,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './FloatingMenu.css'
 import { itemStartingWith } from './menuKeys'
 import { itemReachedBy } from './rovingFocus'
@@ -96,7 +97,8 @@ export function FloatingMenu({
   )
 }
 
-export interface FloatingMenuItemProps extends Omit<ComponentProps<'button'>, 'onSelect'> {
+export interface FloatingMenuItemProps
+  extends Pressable, Omit<ComponentProps<'button'>, 'onSelect' | keyof Pressable> {
   icon?: ReactNode
   danger?: boolean
   /** Runs after the menu has closed and the focus is back on its anchor. */
@@ -108,6 +110,8 @@ export function FloatingMenuItem({
   danger = false,
   onSelect,
   className,
+  disabled,
+  waiting,
   children,
   ...attributes
 }: FloatingMenuItemProps) {
@@ -124,6 +128,7 @@ export function FloatingMenuItem({
         className,
       )}
       onClick={() => choose(onSelect)}
+      {...disabledBecause(disabled, waiting)}
     >
       {icon}
       <span className="floating-menu-item-label">{children}</span>

@@ -1,8 +1,10 @@
 import type { ComponentProps } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './IconButton.css'
 
-export interface IconButtonProps extends ComponentProps<'button'> {
+export interface IconButtonProps
+  extends Pressable, Omit<ComponentProps<'button'>, keyof Pressable> {
   variant?: 'default' | 'danger' | 'borderless'
   /** A named size, or width and height in pixels. */
   size?: 'xs' | 'sm' | 'md' | number
@@ -15,6 +17,8 @@ export function IconButton({
   type = 'button',
   className,
   style,
+  disabled,
+  waiting,
   ...attributes
 }: IconButtonProps) {
   const hasNamedSize = typeof size === 'string'
@@ -29,6 +33,7 @@ export function IconButton({
         className,
       )}
       style={hasNamedSize ? style : { width: size, height: size, ...style }}
+      {...disabledBecause(disabled, waiting)}
     />
   )
 }

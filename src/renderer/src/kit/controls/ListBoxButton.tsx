@@ -1,6 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { Button } from './Button'
+import type { Pressable } from './disabledBecause'
 import { FloatingPanel } from './FloatingPanel'
 import './ListBoxButton.css'
 import { itemReachedBy } from './rovingFocus'
@@ -8,11 +9,12 @@ import { itemReachedBy } from './rovingFocus'
 export interface ListBoxOption<Value extends string> {
   value: Value
   label: string
+  /** Says why, too, if it is `disabled`. */
   help: string
   disabled?: boolean
 }
 
-interface ListBoxButtonProps<Value extends string> {
+interface ListBoxButtonProps<Value extends string> extends Pressable {
   /** Names the list. */
   label: string
   /** Names the button, where its content is not enough. */
@@ -22,7 +24,6 @@ interface ListBoxButtonProps<Value extends string> {
   options: readonly ListBoxOption<Value>[]
   /** The list closes, unless this returns false or fails. */
   onChoose: (value: Value) => unknown
-  disabled?: boolean
   className?: string
   children: ReactNode
 }
@@ -35,7 +36,8 @@ export function ListBoxButton<Value extends string>({
   value,
   options,
   onChoose,
-  disabled = false,
+  disabled,
+  waiting = false,
   className,
   children,
 }: ListBoxButtonProps<Value>) {
@@ -46,8 +48,9 @@ export function ListBoxButton<Value extends string>({
   const [isChoosing, setIsChoosing] = useState(false)
   const offered = options.filter((option) => !option.disabled)
   const active = offered.find((option) => option.value === marked) ?? offered[0]
+  const isOff = Boolean(disabled) || waiting
   // What is chosen may take a while, and be refused.
-  if (isOpen && disabled && !isChoosing) setIsOpen(false)
+  if (isOpen && isOff && !isChoosing) setIsOpen(false)
 
   function toggle() {
     setMarked(value)
@@ -90,9 +93,10 @@ export function ListBoxButton<Value extends string>({
         aria-expanded={isOpen}
         title={title}
         disabled={disabled}
+        waiting={waiting}
         onClick={toggle}
         onKeyDown={(event) => {
-          if (isOpen || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
+          if (isOpen || isOff || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
           event.preventDefault()
           toggle()
         }}

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './ListItemCard.css'
 
-export interface ListItemCardProps {
+export interface ListItemCardProps extends Pressable {
   selected?: boolean
   onSelect?: () => void
-  disabled?: boolean
   tooltip?: string
   ariaLabel?: string
   ariaPressed?: boolean
@@ -19,7 +19,8 @@ export interface ListItemCardProps {
 export function ListItemCard({
   selected = false,
   onSelect,
-  disabled = false,
+  disabled,
+  waiting,
   tooltip,
   ariaLabel,
   ariaPressed,
@@ -39,8 +40,8 @@ export function ListItemCard({
         aria-label={ariaLabel}
         aria-pressed={ariaPressed}
         aria-current={selected || undefined}
-        disabled={disabled}
         onClick={onSelect}
+        {...disabledBecause(disabled, waiting)}
       >
         {children}
       </button>

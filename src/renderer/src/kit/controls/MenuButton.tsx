@@ -4,7 +4,10 @@ import type { FloatingMenuPlacement } from './floatingPlacement'
 import { IconButton, type IconButtonProps } from './IconButton'
 import { Tooltip } from './Tooltip'
 
-interface MenuButtonProps extends Pick<IconButtonProps, 'size' | 'className' | 'disabled'> {
+interface MenuButtonProps extends Pick<
+  IconButtonProps,
+  'size' | 'className' | 'disabled' | 'waiting'
+> {
   label: string
   menuClassName?: string
   placement?: FloatingMenuPlacement

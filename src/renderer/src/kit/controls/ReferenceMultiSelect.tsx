@@ -8,6 +8,7 @@ import {
   useRef,
 } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type DisabledReason } from './disabledBecause'
 import { IconButton } from './IconButton'
 import './ReferenceMultiSelect.css'
 import { itemReachedBy } from './rovingFocus'
@@ -19,7 +20,7 @@ export interface ReferenceOption {
   label: string
   detail?: string
   checked: boolean
-  disabled?: boolean
+  disabled?: DisabledReason
   onChange(checked: boolean): void
 }
 
@@ -251,8 +252,8 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
                 type="checkbox"
                 className={props.circleChecks ? 'is-round' : undefined}
                 checked={option.checked}
-                disabled={option.disabled}
                 onChange={({ target }) => option.onChange(target.checked)}
+                {...disabledBecause(option.disabled)}
               />
               <span>{option.label}</span>
               {option.detail && <small>{option.detail}</small>}

@@ -1,24 +1,24 @@
 import { Ellipsis } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { type DisabledReason, type Pressable } from './disabledBecause'
 import { FloatingMenu, FloatingMenuItem } from './FloatingMenu'
 import { IconButton } from './IconButton'
 
 interface RowAction {
   label: string
   onSelect: () => void
-  disabled?: boolean
+  disabled?: DisabledReason
   hidden?: boolean
   danger?: boolean
 }
 
-export interface RowActionsMenuProps {
+export interface RowActionsMenuProps extends Pressable {
   label: string
   actions: readonly RowAction[]
-  disabled?: boolean
 }
 
 /** The ellipsis at the end of a table's row. */
-export function RowActionsMenu({ label, actions, disabled = false }: RowActionsMenuProps) {
+export function RowActionsMenu({ label, actions, disabled, waiting }: RowActionsMenuProps) {
   const trigger = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(false)
   const visible = actions.filter((action) => !action.hidden)
@@ -33,6 +33,7 @@ export function RowActionsMenu({ label, actions, disabled = false }: RowActionsM
         data-opens-actions
         title={label}
         disabled={disabled || visible.length === 0}
+        waiting={waiting}
         onClick={() => setIsOpen(!isOpen)}
       >
         <Ellipsis />

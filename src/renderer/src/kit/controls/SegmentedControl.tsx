@@ -1,5 +1,6 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type DisabledReason } from './disabledBecause'
 import { itemReachedBy } from './rovingFocus'
 import './SegmentedControl.css'
 
@@ -7,7 +8,7 @@ interface SegmentedOption<Value extends string = string> {
   value: Value
   label: ReactNode
   ariaLabel?: string
-  disabled?: boolean
+  disabled?: DisabledReason
 }
 
 interface SharedProps<Value extends string> {
@@ -81,8 +82,8 @@ function SingleChoice<Value extends string>(props: SingleChoiceProps<Value>) {
           aria-checked={option.value === value}
           aria-label={option.ariaLabel}
           tabIndex={option === inTabOrder ? 0 : -1}
-          disabled={option.disabled}
           onClick={() => onChange(option.value)}
+          {...disabledBecause(option.disabled)}
         >
           {option.label}
         </button>
@@ -108,8 +109,8 @@ function MultipleChoice<Value extends string>(props: MultipleChoiceProps<Value>)
           className="segmented-control-option"
           aria-pressed={value.includes(option.value)}
           aria-label={option.ariaLabel}
-          disabled={option.disabled}
           onClick={() => toggle(option.value)}
+          {...disabledBecause(option.disabled)}
         >
           {option.label}
         </button>

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
-import type { ComponentProps, KeyboardEvent } from 'react'
+import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './Select.css'
 
 export interface SelectOption<Value extends string> {
@@ -12,10 +13,10 @@ export interface SelectOption<Value extends string> {
   hidden?: boolean
 }
 
-export interface SelectProps<Value extends string> extends Omit<
-  ComponentProps<'select'>,
-  'value' | 'onChange' | 'children'
-> {
+export interface SelectProps<Value extends string>
+  extends
+    Pressable,
+    Omit<ComponentProps<'select'>, 'value' | 'onChange' | 'children' | keyof Pressable> {
   value: Value
   options: readonly SelectOption<Value>[]
   onChange: (value: Value) => void
@@ -33,8 +34,11 @@ export function Select<Value extends string>({
   onChange,
   appearance = 'field',
   className,
+  disabled,
+  waiting,
   ...attributes
 }: SelectProps<Value>) {
+  const unpressable = disabledBecause(disabled, waiting)
   return (
     <span className={classNames('select', `select--${appearance}`, className)}>
       <select
@@ -46,6 +50,8 @@ export function Select<Value extends string>({
           const chosen = options.find((option) => option.value === target.value)
           if (chosen) onChange(chosen.value)
         }}
+        {...unpressable}
+        {...(unpressable && KEPT_CLOSED)}
       >
         {options.map((option) => (
           <option
@@ -61,6 +67,11 @@ export function Select<Value extends string>({
       <ChevronDown />
     </span>
   )
+}
+
+const KEPT_CLOSED = {
+  onMouseDown: (event: MouseEvent) => event.preventDefault(),
+  onKeyDown: (event: KeyboardEvent) => event.key !== 'Tab' && event.preventDefault(),
 }
 
 /**

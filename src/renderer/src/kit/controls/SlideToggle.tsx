@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type Pressable } from './disabledBecause'
 import './SlideToggle.css'
 
 /** Pixels; what is left out keeps the usual look. */
@@ -12,12 +13,11 @@ interface SlideToggleSize {
   inset?: number
 }
 
-export interface SlideToggleProps {
+export interface SlideToggleProps extends Pressable {
   checked: boolean
   label: string
   /** Gets the opposite of `checked`. */
   onChange: (checked: boolean) => void
-  disabled?: boolean
   size?: SlideToggleSize
   className?: string
   'aria-describedby'?: string
@@ -27,7 +27,8 @@ export function SlideToggle({
   checked,
   label,
   onChange,
-  disabled = false,
+  disabled,
+  waiting,
   size,
   className,
   'aria-describedby': describedBy,
@@ -40,8 +41,8 @@ export function SlideToggle({
       aria-pressed={checked}
       aria-label={label}
       aria-describedby={describedBy}
-      disabled={disabled}
       onClick={() => onChange(!checked)}
+      {...disabledBecause(disabled, waiting)}
     >
       <span className="slide-toggle-thumb" />
     </button>

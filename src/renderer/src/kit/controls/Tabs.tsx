@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
 import { classNames } from './classNames'
+import { disabledBecause, type DisabledReason } from './disabledBecause'
 import { IconButton } from './IconButton'
 import { itemReachedBy } from './rovingFocus'
 import './Tabs.css'
@@ -10,7 +11,7 @@ export interface TabItem<Value extends string = string> {
   label: ReactNode
   title?: string
   icon?: ReactNode
-  disabled?: boolean
+  disabled?: DisabledReason
   close?: { label: string; onClose: () => void }
 }
 
@@ -93,9 +94,9 @@ export function Tabs<Value extends string>({
                     aria-keyshortcuts={item.close && 'Delete'}
                     tabIndex={item.value === value ? 0 : -1}
                     title={item.title}
-                    disabled={item.disabled}
                     onClick={() => onChange(item.value)}
                     onKeyDown={(event) => handleKey(event, item)}
+                    {...disabledBecause(item.disabled)}
                   >
                     {item.icon}
                     <span className="tabs-tab-label">{item.label}</span>

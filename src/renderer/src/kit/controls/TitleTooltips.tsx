@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { DISABLED } from './disabledBecause'
 import { TooltipText } from './Tooltip'
 
 interface ShownTitle {
@@ -9,9 +10,13 @@ interface ShownTitle {
 /** Long enough that nothing shows on the way across a list. */
 const REST_MS = 500
 
+/** The title of a frame is its name, and the browser shows none. */
+const EXPLAINED = `[title]:not(iframe), ${DISABLED}`
+
 /**
- * Shows the `title` of whatever the pointer rests on as all tooltips look, in place of the browser's own. A button
- * that only has an icon shows it to the keyboard, too.
+ * Shows the `title` of whatever the pointer rests on as all tooltips look, in place of the browser's own, and why
+ * a control can't be pressed: at once when somebody tries to. The keyboard gets it for the same controls and for
+ * buttons that only have an icon.
  */
 export function TitleTooltips() {
   const [shown, setShown] = useState<ShownTitle | null>(null)
@@ -20,7 +25,8 @@ export function TitleTooltips() {
 }
 
 function watchTitles(show: (title: ShownTitle | null) => void): () => void {
-  let titled: Element | null = null
+  let explained: Element | null = null
+  let title = ''
   let giveBack = () => {}
   let timer: ReturnType<typeof setTimeout> | undefined
 
@@ -29,22 +35,24 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
     show(null)
   }
   function leave() {
-    if (!titled) return
+    if (!explained) return
     hide()
     giveBack()
-    titled = null
+    explained = null
   }
-  function enter(element: Element | null) {
-    if (element === titled) return
+  function enter(element: Element | null, delay = REST_MS) {
+    if (element === explained) return
     leave()
-    const text = element?.getAttribute('title')
-    if (!element || !text) return
-    titled = element
-    giveBack = takeTitle(element, text)
-    timer = setTimeout(() => {
-      if (!element.isConnected || isReadable(element, text)) return
-      show({ anchor: element.getBoundingClientRect(), text })
-    }, REST_MS)
+    if (!element) return
+    explained = element
+    title = element.getAttribute('title') ?? ''
+    giveBack = title ? takeTitle(element, title) : () => {}
+    timer = setTimeout(explain, delay)
+  }
+  function explain() {
+    if (!explained?.isConnected) return
+    const text = textOf(explained, title)
+    if (text) show({ anchor: explained.getBoundingClientRect(), text })
   }
 
   const listening = new AbortController()
@@ -52,24 +60,40 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
     name: Name,
     run: (event: DocumentEventMap[Name]) => void,
   ) => document.addEventListener(name, run, { capture: true, signal: listening.signal })
-  // The title of a frame is its name, and the browser shows none.
-  listen('pointerover', ({ target }) =>
-    enter(target instanceof Element ? target.closest('[title]:not(iframe)') : null),
-  )
+  const explainedAt = (target: EventTarget | null, selector = EXPLAINED) =>
+    target instanceof Element ? target.closest(selector) : null
+  listen('pointerover', ({ target }) => enter(explainedAt(target)))
   listen('keyup', ({ key }) => {
     const focused = document.activeElement
     const hasMoved = key === 'Tab' || key.startsWith('Arrow')
-    if (hasMoved && focused?.matches('[title]') && !focused.textContent) enter(focused)
+    if (!hasMoved || !focused) return
+    if (focused.matches(DISABLED) || (focused.matches('[title]') && !focused.textContent))
+      enter(focused)
   })
   listen('focusout', leave)
   // Whoever presses knows what it is, and what scrolls takes its place along.
   listen('pointerdown', hide)
   listen('scroll', hide)
   listen('keydown', hide)
+  // Enter in the field of a form presses its button, too.
+  listen('click', ({ target }) => {
+    const pressed = explainedAt(target, DISABLED)
+    if (!pressed) return
+    enter(pressed)
+    explain()
+  })
   return () => {
     listening.abort()
     leave()
   }
+}
+
+/** What isn't there to be read already. */
+function textOf(element: Element, title: string): string {
+  const reason = element.matches(DISABLED) && element.getAttribute('aria-description')
+  const isIcon = !element.textContent && element.querySelector('svg')
+  const name = title || (isIcon && element.getAttribute('aria-label'))
+  return [name && !isReadable(element, name) && name, reason].filter(Boolean).join('\n')
 }
 
 /** It says no more than what stands there, and nothing of that is cut off. */

@@ -10,6 +10,7 @@ import {
 import { createPortal } from 'react-dom'
 import { pageZoom } from '../lib/pageZoom'
 import { classNames } from './classNames'
+import { DISABLED } from './disabledBecause'
 import './Tooltip.css'
 import { placeTooltip, type TooltipPlacement, tooltipMaxWidth } from './tooltipPlacement'
 
@@ -33,6 +34,8 @@ export function Tooltip({ text, placement = 'above', className, children }: Tool
 
   const hide = () => setAnchorBox(null)
   function show() {
+    // `TitleTooltips` says what it is and why it can't be pressed.
+    if (anchor.current?.querySelector(DISABLED)) return
     hideLast()
     hideLast = hide
     setAnchorBox(anchor.current?.getBoundingClientRect() ?? null)
