@@ -55,7 +55,8 @@ await main(async () => {
   rmSync(COUNT, { force: true })
   try {
     const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
-    run('npx', ['vitest', 'run', ...reporters, '--silent=passed-only'], {
+    const colors = process.stdout.isTTY ? [] : ['--no-color']
+    run('npx', ['vitest', 'run', ...reporters, ...colors, '--silent=passed-only'], {
       env: { ...process.env, LOOMWELL_BROWSER: browser, LOOMWELL_TEST_COUNT: COUNT },
     })
   } catch (failure) {

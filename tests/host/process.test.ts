@@ -47,7 +47,7 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
   let errors = ''
   program.stderr.on('data', (chunk: Buffer) => {
     errors += String(chunk)
-    process.stderr.write(chunk)
+    console.error(String(chunk))
   })
   return {
     said,

@@ -10,6 +10,7 @@ import type { PublicRoster } from '@shared/bridge'
 import { connectToBrowser, portFileOf } from '../support/browser'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
+import { showOutput } from '../support/showOutput'
 
 const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.url))
 
@@ -54,9 +55,9 @@ export async function createUser({
   const dataDirectory = join(home, 'app.loomwell.desktop.dev')
   const running = new Set<() => Promise<void>>()
 
-  const launch = (launchArguments: string[]) =>
-    spawn(process.execPath, [program, ...launchArguments], {
-      stdio: 'inherit',
+  function launch(launchArguments: string[]) {
+    const launched = spawn(process.execPath, [program, ...launchArguments], {
+      stdio: ['ignore', 'pipe', 'pipe'],
       env: {
         ...process.env,
         // Node.js would read certificates of this workplace before it runs anything.
@@ -66,6 +67,9 @@ export async function createUser({
         LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
       },
     })
+    showOutput(launched)
+    return launched
+  }
 
   async function run(...launchArguments: string[]): Promise<RunningProgram> {
     const profile = join(dataDirectory, 'browser')

@@ -8,6 +8,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { fileURLToPath } from 'node:url'
 import { expect, it, onTestFinished } from 'vitest'
+import { showOutput } from '../support/showOutput'
 
 const built = (program: string) =>
   fileURLToPath(new URL(`../../dist/main/${program}`, import.meta.url))
@@ -19,9 +20,10 @@ it.each(['sample.js', 'index.js'])(
   async (name) => {
     const home = await mkdtemp(join(tmpdir(), 'starter-'))
     const program = spawn(process.execPath, [built(name)], {
-      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
       env: { ...process.env, SAMPLE_PORT: '0', XDG_CONFIG_HOME: home, XDG_DATA_HOME: home },
     })
+    showOutput(program)
     const ended = once(program, 'exit')
     onTestFinished(async () => {
       program.kill()

@@ -126,6 +126,7 @@ export async function startSoundServer(): Promise<SoundServer> {
     },
     listenAs: (name) => listen('mic', name),
     stop() {
+      process.off('exit', end)
       end()
       delete process.env.PULSE_SERVER
       rmSync(folder, { recursive: true, force: true })

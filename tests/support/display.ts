@@ -18,7 +18,8 @@ export async function openDisplay(): Promise<Display> {
   const { name, server } = await startServer()
   process.env.DISPLAY = name
   // Also when the tests end before they close it.
-  process.once('exit', () => server.kill())
+  const kill = () => void server.kill()
+  process.once('exit', kill)
   return {
     async stall(ms) {
       server.kill('SIGSTOP')
@@ -27,7 +28,8 @@ export async function openDisplay(): Promise<Display> {
     },
     close() {
       delete process.env.DISPLAY
-      server.kill()
+      process.off('exit', kill)
+      kill()
     },
   }
 }

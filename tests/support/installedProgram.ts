@@ -18,6 +18,7 @@ import type { ReleaseKeys } from '../../scripts/releaseKeys.mjs'
 import { connectToBrowser, portFileOf } from './browser'
 import { openSession } from './desktopSession'
 import { eventually } from './eventually'
+import { showOutput } from './showOutput'
 
 /** Releases refuse to run as root, as which CI runs the tests. */
 const SOMEBODY = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {}
@@ -87,11 +88,12 @@ export async function installProgram(keys: ReleaseKeys = NO_KEYS): Promise<Insta
     start(...launchArguments) {
       rmSync(portFileOf(profile), { force: true })
       const { PATH, DISPLAY, PULSE_SERVER } = process.env
-      spawn(join(root, 'usr/bin/loomwell'), launchArguments, {
+      const program = spawn(join(root, 'usr/bin/loomwell'), launchArguments, {
         ...SOMEBODY,
-        stdio: ['ignore', 'inherit', 'inherit'],
+        stdio: ['ignore', 'pipe', 'pipe'],
         env: { ...session.env, PATH, DISPLAY, PULSE_SERVER, LOOMWELL_BROWSER: browser },
       })
+      showOutput(program)
     },
     async openedWindow() {
       const windows = await connectToBrowser(profile)
