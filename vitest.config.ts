@@ -43,7 +43,7 @@ export default defineConfig({
           name: 'program',
           environment: 'node',
           include: ['tests/**/*.test.ts'],
-          globalSetup: 'tests/build.mjs',
+          globalSetup: ['tests/build.mjs', 'tests/support/slowMachine.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

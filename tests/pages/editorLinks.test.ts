@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import { randomFrom } from '@shared/testing/randomFrom'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
 import { openWebSite, type WebSite } from './webPage'
@@ -80,12 +81,6 @@ const MOVES =
   'ArrowLeft ArrowRight ArrowUp ArrowDown Home End Control+ArrowLeft Control+ArrowRight ' +
   'Shift+ArrowLeft Shift+ArrowRight Shift+Home Shift+End'
 
-/** The same numbers each time, from 0 to 1. */
-function createRandom() {
-  let state = 66
-  return () => (state = (state * 16_807) % 2_147_483_647) / 2_147_483_647
-}
-
 test('whatever keys come, the text is what a plain field would hold', async () => {
   const { page, press, edit } = await openLines(LINES)
   await edit()
@@ -102,7 +97,7 @@ test('whatever keys come, the text is what a plain field would hold', async () =
         : []
     })
   }
-  const random = createRandom()
+  const random = randomFrom(66)
   const pick = (keys: readonly string[]) => keys[Math.floor(random() * keys.length)] ?? ''
   for (let round = 0; round < 60; round += 1) {
     for (let moves = 0; moves < 3; moves += 1) {

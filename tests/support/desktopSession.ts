@@ -15,10 +15,11 @@ export async function openSession(
   const script =
     'echo | gnome-keyring-daemon --unlock --components=secrets >/dev/null; echo "$DBUS_SESSION_BUS_ADDRESS"; read end'
   const env = { HOME: home, XDG_CONFIG_HOME: home, XDG_RUNTIME_DIR: home }
+  const { PATH, TESTS_RUN_BY } = process.env
   const session = spawn('dbus-run-session', ['--', 'sh', '-c', script], {
     ...person,
     stdio: ['pipe', 'pipe', 'ignore'],
-    env: { ...env, PATH: process.env.PATH },
+    env: { ...env, PATH, TESTS_RUN_BY },
   })
   const [address] = (await once(session.stdout, 'data')) as [Buffer]
   return {

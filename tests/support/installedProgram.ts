@@ -87,11 +87,18 @@ export async function installProgram(keys: ReleaseKeys = NO_KEYS): Promise<Insta
     dataDirectory: join(home, 'app.loomwell.desktop'),
     start(...launchArguments) {
       rmSync(portFileOf(profile), { force: true })
-      const { PATH, DISPLAY, PULSE_SERVER } = process.env
+      const { PATH, DISPLAY, PULSE_SERVER, TESTS_RUN_BY } = process.env
       const program = spawn(join(root, 'usr/bin/loomwell'), launchArguments, {
         ...SOMEBODY,
         stdio: ['ignore', 'pipe', 'pipe'],
-        env: { ...session.env, PATH, DISPLAY, PULSE_SERVER, LOOMWELL_BROWSER: browser },
+        env: {
+          ...session.env,
+          PATH,
+          DISPLAY,
+          PULSE_SERVER,
+          TESTS_RUN_BY,
+          LOOMWELL_BROWSER: browser,
+        },
       })
       showOutput(program)
     },

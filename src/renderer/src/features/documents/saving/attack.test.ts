@@ -1,4 +1,5 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { randomFrom } from '@shared/testing/randomFrom'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
@@ -6,7 +7,6 @@ import { pageText } from './documentFormat'
 import { type DocumentWindow, openWindow } from './testing/documentWindow'
 import { createHeldRequests } from './testing/heldRequests'
 import { joinByHand, LABELS, type Plan, plans } from './testing/plans'
-import { randomFrom } from './testing/randomFrom'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of the rules by which documents are saved. */
 const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 20)

@@ -1,3 +1,4 @@
+import { randomFrom } from '@shared/testing/randomFrom'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
@@ -5,7 +6,6 @@ import { createDocumentClient } from '@renderer/services/loomwell/knowledge/docu
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
 import { createSaveSession } from './createSaveSession'
 import { markdownText } from './documentFormat'
-import { randomFrom } from './testing/randomFrom'
 
 const PATH = 'engineering/Notes/Supplier call.md'
 

@@ -1,3 +1,4 @@
+import { randomFrom } from '@shared/testing/randomFrom'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { expect, it } from 'vitest'
@@ -61,15 +62,6 @@ function reachedSteps(graph: WorkflowGraph): string[] {
     for (const { source, target } of routes) if (source === id) reached.add(target)
   }
   return [...reached].filter((id) => id !== graph.trigger.id)
-}
-
-/** The same numbers from 0 to 1 for the same seed. */
-function randomFrom(seed: number) {
-  let state = seed * 7919
-  return () => {
-    state = (state * 48_271) % 2_147_483_647
-    return state / 2_147_483_647
-  }
 }
 
 const faults = [
