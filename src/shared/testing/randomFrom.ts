@@ -6,3 +6,7 @@ export function randomFrom(seed: number): () => number {
     return state / 2_147_483_647
   }
 }
+
+/** The entry that a number from 0 to 1 chooses. */
+export const pick = <Entry>(list: readonly Entry[], chance: number): Entry | undefined =>
+  list[Math.floor(chance * list.length)]

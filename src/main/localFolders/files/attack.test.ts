@@ -13,11 +13,12 @@ import {
 import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { attackRounds } from '@shared/testing/attack'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { openLocalFiles, sha256, type LocalFiles } from '.'
 
 /** Set `ATTACK_ROUNDS` to a large number after a change of how files are reached. */
-const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 300)
+const ROUNDS = attackRounds(300)
 const TIME_LIMIT_MS = 60_000 + ROUNDS * 50
 
 describe.runIf(process.platform === 'linux')(

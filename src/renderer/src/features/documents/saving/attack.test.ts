@@ -1,29 +1,35 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
-import { randomFrom } from '@shared/testing/randomFrom'
+import { uniqueId } from '@shared/ids/uniqueId'
+import { attack, attackRounds, attackTimeout } from '@shared/testing/attack'
+import { pick, randomFrom } from '@shared/testing/randomFrom'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
-import { expect, it } from 'vitest'
+import { it } from 'vitest'
 import { pageText } from './documentFormat'
 import { type DocumentWindow, openWindow } from './testing/documentWindow'
 import { createHeldRequests } from './testing/heldRequests'
 import { joinByHand, LABELS, type Plan, plans } from './testing/plans'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of the rules by which documents are saved. */
-const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 20)
-const TURNS = 80
+const rounds = attackRounds(20)
+const STEPS = 80
 /** A program that is killed loses no more than the last words. */
 const LAST_WORDS_MS = 500
 
-/** Two people and an agent write the same lines. Returns the words that the deployment does not have once. */
-async function attack(deployment: SampleDeployment, plan: Plan, seed: number): Promise<string[]> {
-  const random = randomFrom(seed)
-  const oneOf = (numbers: readonly number[]) => numbers[Math.floor(random() * numbers.length)] ?? 0
+/**
+ * Two people and an agent write the same lines; each step is a number that says how. Returns the words that the
+ * deployment does not have once.
+ */
+async function play(deployment: SampleDeployment, plan: Plan, steps: readonly number[]) {
+  let randomOfStep = randomFrom(1)
+  const random = () => randomOfStep()
+  const oneOf = (numbers: readonly number[]) => pick(numbers, random()) ?? 0
   const clock = createTestClock()
   const requests = createHeldRequests(random)
   const { knowledge, people } = deployment.data
   const [maria] = people
   if (!maria) throw new Error('Nobody works here.')
-  const path = `engineering/${plan.kind} ${seed}.md`
+  const path = `engineering/${uniqueId()}.md`
   const content = plan.write((label) => label)
   const node = knowledge.create({ kind: 'document', path, content }, maria)
   const surroundings = { deployment, path, format: plan.format, clock, requests, random }
@@ -57,7 +63,8 @@ async function attack(deployment: SampleDeployment, plan: Plan, seed: number): P
   }
 
   const windows = [await openWindow(surroundings, 0), await openWindow(surroundings, 1)]
-  for (let turn = 0; turn < TURNS; turn += 1) {
+  for (const step of steps) {
+    randomOfStep = randomFrom(step)
     const index = oneOf([0, 1])
     const window = windows[index]
     if (!window) continue
@@ -88,15 +95,18 @@ async function attack(deployment: SampleDeployment, plan: Plan, seed: number): P
     }
   }
   const wrong = words.filter(({ text, isKept }) => isKept && node.content.split(text).length !== 2)
-  return wrong.map(({ text }) => text)
+  return wrong.map(({ text }) => `not there once: ${text}`)
 }
 
 it.each(plans)(
   'no word of $kind is lost or stored twice, whatever fails, crashes and collides',
-  { timeout: 60_000 + ROUNDS * 1000 },
+  { timeout: attackTimeout(rounds) },
   async (plan) => {
     const deployment = await startDeployment()
-    for (let seed = 1; seed <= ROUNDS; seed += 1)
-      expect([seed, await attack(deployment, plan, seed)]).toEqual([seed, []])
+    await attack({
+      rounds,
+      plan: (random) => Array.from({ length: STEPS }, () => Math.floor(random() * 1_000_000)),
+      play: (steps) => play(deployment, plan, steps),
+    })
   },
 )

@@ -1,3 +1,4 @@
+import { attackRounds } from '@shared/testing/attack'
 import { randomFrom } from '@shared/testing/randomFrom'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
@@ -19,7 +20,7 @@ import { signInTo, testConnection } from '@renderer/services/session/testing/sig
 import { openWorkflowEditor } from './createWorkflowEditor'
 
 /** Set `ATTACK_ROUNDS` to a large number after a change of how edits are saved or joined. */
-const ROUNDS = Number(process.env.ATTACK_ROUNDS ?? 20)
+const ROUNDS = attackRounds(20)
 
 const step = (id: string, next: string): WorkflowNode => ({
   id,

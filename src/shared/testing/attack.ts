@@ -1,0 +1,66 @@
+import { randomFrom } from './randomFrom'
+
+/** How many sequences an attack plays: a few with each run of the tests, and as many as `ATTACK_ROUNDS` says. */
+export const attackRounds = (few: number): number => Number(process.env.ATTACK_ROUNDS ?? few)
+
+/** It covers the search for the shortest sequence, too. */
+export const attackTimeout = (rounds: number): number => 2 * SHORTENING_MS + rounds * 2000
+
+const SHORTENING_MS = 120_000
+
+interface Attack<Step> {
+  rounds: number
+  /** A sequence of what people do and what befalls them. Any step can be left out. */
+  plan(random: () => number): Step[]
+  /**
+   * Plays the steps, and returns what is wrong in the end: its kind, a colon, and the details. `tell` hears how it
+   * went.
+   */
+  play(steps: readonly Step[], tell: (line: string) => void): Promise<readonly string[]>
+}
+
+/**
+ * Plays random sequences, and fails with the shortest one that still goes wrong. `ATTACK_SEED` names the first of
+ * them, and `ATTACK_STEPS` is a single one to be played again.
+ */
+export async function attack<Step>({ rounds, plan, play }: Attack<Step>): Promise<void> {
+  const { ATTACK_SEED = 1, ATTACK_STEPS } = process.env
+  if (ATTACK_STEPS) return tellFailure(JSON.parse(ATTACK_STEPS), play)
+  for (let seed = Number(ATTACK_SEED); seed < Number(ATTACK_SEED) + rounds; seed += 1) {
+    const steps = plan(randomFrom(seed))
+    const [problem] = await play(steps, ignore)
+    if (!problem) continue
+    const isSame = (other: string) => kindOf(other) === kindOf(problem)
+    const shortest = await shorten(steps, async (fewer) => (await play(fewer, ignore)).some(isSame))
+    await tellFailure(shortest, play)
+    throw new Error(`Seed ${seed} went wrong, but not once more: ${problem}`)
+  }
+}
+
+const ignore = () => {}
+const kindOf = (problem: string) => problem.split(':', 1).join()
+
+/** Leaves out whatever the failure does without, for as long as there is time. */
+async function shorten<Step>(
+  steps: readonly Step[],
+  fails: (fewer: readonly Step[]) => Promise<boolean>,
+): Promise<readonly Step[]> {
+  const until = Date.now() + SHORTENING_MS
+  let left = steps
+  for (let size = Math.ceil(left.length / 2); size >= 1; size = Math.floor(size / 2)) {
+    for (let at = 0; at < left.length && Date.now() < until;) {
+      const fewer = left.toSpliced(at, size)
+      if (await fails(fewer)) left = fewer
+      else at += size
+    }
+  }
+  return left
+}
+
+async function tellFailure<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
+  const story: string[] = []
+  const problems = await play(steps, (line) => story.push(line))
+  if (problems.length === 0) return
+  const again = `ATTACK_STEPS='${JSON.stringify(steps)}' plays it again.`
+  throw new Error([...problems, '', ...story, '', again].join('\n'))
+}
