@@ -15,7 +15,11 @@ const catalogCalls = {
 
 const builderCalls = {
   loomwell_builder_chat_list: { call: 'GET /v2/agent-builder/chats', query: pageQuery },
-  loomwell_builder_chat_create: { call: 'POST /v2/agent-builder/chats', body: record },
+  loomwell_builder_chat_create: {
+    call: 'POST /v2/agent-builder/chats',
+    body: record,
+    changesNoPage: true,
+  },
   loomwell_builder_chat_history: {
     call: 'GET /v2/agent-builder/chats/{chatId}/history',
     query: pageQuery,

@@ -23,6 +23,8 @@ export interface CommandCall {
   readonly result?: (answer: unknown) => unknown
   /** Nothing is left to do when the deployment answers 404. */
   readonly goneIsDone?: true
+  /** The pages of the workspace show the same after it, although it is no GET. */
+  readonly changesNoPage?: true
 }
 
 export type CommandCalls = Readonly<Record<string, CommandCall>>

@@ -37,6 +37,7 @@ export const documentCalls = {
       metadata: metadata ?? null,
       origin: origin ?? null,
     }),
+    changesNoPage: true,
   },
   loomwell_knowledge_document_toggle_live_sync: {
     call: 'PUT /knowledge/documents/{path:path}/live-sync',

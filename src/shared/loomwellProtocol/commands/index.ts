@@ -2,6 +2,7 @@ import { adminCalls } from './admin'
 import { agentCalls } from './agents'
 import { attachmentCalls } from './attachments'
 import { authCalls } from './auth'
+import type { CommandCalls } from './call'
 import { chatCalls } from './chat'
 import { documentCalls } from './documents'
 import { integrationCalls } from './integrations'
@@ -36,3 +37,13 @@ export const commandCalls = {
 }
 
 export type CommandName = keyof typeof commandCalls
+
+/** What only reads among the commands that are more than one JSON call. */
+const OTHER_READS = /^loomwell_(health$|fetch_|save_|print_)/
+
+/** Whether pages of the workspace may show something else after a command. */
+export function changesPages(command: string): boolean {
+  const calls: CommandCalls = commandCalls
+  const row = calls[command]
+  return row ? !row.call.startsWith('GET') && !row.changesNoPage : !OTHER_READS.test(command)
+}

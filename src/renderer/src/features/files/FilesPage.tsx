@@ -3,18 +3,18 @@ import { useStore } from 'zustand'
 import { lastSegment } from '@shared/text/pathSegments'
 import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer/features/documents'
 import { useStarted } from '@renderer/kit/lib/useStarted'
+import { keepScroll, storedScroll } from '@renderer/kit/pages/keepScroll'
 import { ListEdge } from '@renderer/kit/pages/ListEdge'
 import '@renderer/kit/pages/PageSheet.css'
 import { useConnection } from '@renderer/services/session/connection'
 import './FilesPage.css'
 import { createFileBrowser, shownPath } from './page/createFileBrowser'
 import { FilePreview } from './page/FilePreview'
-import { keepScroll } from './page/keepScroll'
 import { storedSelection } from './page/selection'
 import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
 import { FileTree } from './tree/FileTree'
 
-const TREE_SCROLL_KEY = 'loomwell.fileBrowser.treeScrollTop.v1'
+const TREE_SCROLL = storedScroll('loomwell.fileBrowser.treeScrollTop.v1')
 
 /** The team's documents: where they lie, and the one that is open. */
 export function FilesPage() {
@@ -31,8 +31,7 @@ export function FilesPage() {
 
   const tree = useRef<HTMLDivElement>(null)
   useEffect(
-    () =>
-      tree.current ? keepScroll(tree.current, '.file-tree-scroller', TREE_SCROLL_KEY) : undefined,
+    () => (tree.current ? keepScroll(tree.current, '.file-tree-scroller', TREE_SCROLL) : undefined),
     [],
   )
 

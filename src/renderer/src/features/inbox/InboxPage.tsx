@@ -110,7 +110,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
       aria-label="Inbox"
       style={{ [previewWidth.cssVariable]: `${resize.width}px` }}
     >
-      <ListPane className="inbox-list">
+      <ListPane className="inbox-list" name="Inbox">
         <NotificationList inbox={inbox} openId={openId} onOpen={open} onWikiLinkClick={openLink} />
       </ListPane>
       {previewed && (

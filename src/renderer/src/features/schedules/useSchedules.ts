@@ -11,7 +11,9 @@ import { followScheduleChanges } from './followScheduleChanges'
 export function useSchedules(connection: Connection) {
   const client = useMemo(() => createScheduleClient(connection.transport), [connection])
   const [selectedId, select] = useState<string | null>(null)
-  const list = useResource((signal) => client.listSchedules(undefined, signal))
+  const list = useResource((signal) => client.listSchedules(undefined, signal), {
+    remembered: 'schedules',
+  })
   /** The one before stays until the chosen one has been read. */
   const chosen = useResource<Schedule | null>(
     async (signal) => (selectedId === null ? null : client.getSchedule(selectedId, signal)),

@@ -58,7 +58,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         className,
       )}
     >
-      <ListPane className="list-pane">
+      <ListPane className="list-pane" name={title} scroller=".list-pane-entries">
         <header>
           <Title>{title}</Title>
           {tools}

@@ -2,18 +2,29 @@ import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef }
 import { recoverFocus } from '../controls/recoverFocus'
 import { itemReachedBy } from '../controls/rovingFocus'
 import { nextFrame } from '../lib/nextFrame'
+import { useKeptScroll } from './keepScroll'
 
 /** What opens an entry of the list. `ListItemCard` has it by itself; other entries carry `data-list-entry`. */
 const ENTRY = '[data-list-entry]:not(:disabled)'
 
 const entriesOf = (pane: Element | null) => [...(pane?.querySelectorAll<HTMLElement>(ENTRY) ?? [])]
 
+interface ListPaneProps {
+  className: string
+  /** Under which it keeps its place for whoever comes back. */
+  name?: string
+  /** What scrolls in it, if not the whole pane. */
+  scroller?: string
+  children: ReactNode
+}
+
 /**
  * The list beside a detail or a preview. The arrow keys go from one entry to the next, and an entry that is removed
  * leaves the focus to another one.
  */
-export function ListPane({ className, children }: { className: string; children: ReactNode }) {
+export function ListPane({ className, name, scroller, children }: ListPaneProps) {
   const pane = useRef<HTMLElement>(null)
+  useKeptScroll(pane, name, scroller)
   useFocusAfterRemoval(pane)
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {

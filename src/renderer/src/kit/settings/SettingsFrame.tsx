@@ -10,6 +10,7 @@ import {
 import { recoverFocus } from '../controls/recoverFocus'
 import { useKeptFocus } from '../controls/useKeptFocus'
 import { takesText } from '../lib/takesText'
+import { useKeptScroll } from '../pages/keepScroll'
 import { ListEdge } from '../pages/ListEdge'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
@@ -63,7 +64,11 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       <ListEdge label={`Resize ${title}`} />
       <Panel key={active?.id} id={panelId} aria-labelledby={activeTabId}>
         <SettingsPageContext value={page}>
-          {isFull ? children : <SettingsColumn>{children}</SettingsColumn>}
+          {isFull ? (
+            children
+          ) : (
+            <SettingsColumn name={`${title} ${active?.id}`}>{children}</SettingsColumn>
+          )}
         </SettingsPageContext>
       </Panel>
     </section>
@@ -75,11 +80,15 @@ const Panel = (attributes: ComponentProps<'div'>) => (
 )
 
 /** Where settings are read: one column, so that no title moves from section to section. */
-export const SettingsColumn = ({ children }: { children: ReactNode }) => (
-  <div className="settings-scroll">
-    <div className="settings-column">{children}</div>
-  </div>
-)
+export function SettingsColumn({ name, children }: { name: string; children: ReactNode }) {
+  const scroller = useRef<HTMLDivElement>(null)
+  useKeptScroll(scroller, name)
+  return (
+    <div ref={scroller} className="settings-scroll">
+      <div className="settings-column">{children}</div>
+    </div>
+  )
+}
 
 /** A dialog or list over the settings handles Escape first. */
 function useEscape(onEscape: () => void) {

@@ -22,8 +22,9 @@ export async function sendCall(
 ): Promise<unknown> {
   const { method, path, body } = withHttpErrors(() => commandRequest(call, args, encodeName))
   const jsonBody = method === 'GET' ? undefined : body
-  const { isPublic, goneIsDone, result } = call
-  const request = transport.fetchLoomwellJson(path, { ...options, method, jsonBody, isPublic })
+  const { isPublic, changesNoPage, goneIsDone, result } = call
+  const sent = { ...options, method, jsonBody, isPublic, changesNoPage }
+  const request = transport.fetchLoomwellJson(path, sent)
   const answer = await (goneIsDone ? request.catch(acceptGone) : request)
   // The main process keeps to itself what no window reads; a page passes it on.
   return result && result !== nothing ? result(answer) : answer

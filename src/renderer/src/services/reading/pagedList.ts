@@ -6,7 +6,8 @@ import type { Startable } from '@shared/startable'
 import { sleep } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import { readUntilAnswered } from './readUntilAnswered'
+import type { PageMemory } from './pageMemory'
+import { isFinalFailure, readUntilAnswered } from './readUntilAnswered'
 import { type Connection, useConnection } from '../session/connection'
 
 const TYPING_PAUSE_MS = 200
@@ -52,34 +53,61 @@ export interface PagedList<Item> extends PagedListActions, Startable {
   searchSoon(query: string): void
 }
 
+interface PagedListHost extends Pick<Connection, 'session' | 'clock'> {
+  readonly memory?: PageMemory
+}
+
 /**
  * A list that the deployment searches and hands out in pages. What is shown stays until there is something newer; a
  * read that fails is repeated by itself, and late answers are dropped.
  */
 export function createPagedList<Item>(
-  { session, clock }: Pick<Connection, 'session' | 'clock'>,
+  { session, clock, memory }: PagedListHost,
   idOf: (item: Item) => string,
   /** What is searched for from the start. */
   q = '',
+  /** The name under which whoever comes back finds at once what was listed before. */
+  remembered = '',
 ): PagedList<Item> {
-  const store = createStore<PagedListState<Item>>()(() => ({
+  const nothing: PagedListState<Item> = {
     items: [],
     shown: { q: '', offset: 0 },
     nextOffset: null,
     isAnswered: false,
     isLoading: true,
     error: null,
-  }))
+  }
+  const recalled = remembered
+    ? memory?.recall<PagedListState<Item>>(`${remembered} ${q}`)
+    : undefined
+  const store = createStore<PagedListState<Item>>()(() => recalled ?? nothing)
+  /** What is shown comes from an earlier visit, and nobody knows yet whether it still holds. */
+  let isRecalled = recalled !== undefined
   const attempts = latest()
   let load: LoadPage<Item> = () => Promise.resolve({ items: [], has_more: false })
   /** What the person wants to see: after a failure it is not yet what is shown. */
   let wanted: PageRequest = { q, offset: 0 }
 
+  function showFailure(error: Error) {
+    if (!isRecalled || !isFinalFailure(error)) return store.setState({ error })
+    // The person may no longer see what they saw before.
+    memory?.forget()
+    isRecalled = false
+    store.setState({ ...nothing, error })
+  }
+
+  /** For whoever comes back: they begin with the first page of the list. */
+  function keep(revision: number) {
+    const state = store.getState()
+    if (!remembered || state.shown.offset > 0) return
+    memory?.keep(`${remembered} ${state.shown.q}`, state, revision)
+  }
+
   async function readPage(request: PageRequest, signal: AbortSignal) {
     const attempt = () =>
       load(request).catch((failure: unknown) => {
         const error = failure instanceof Error ? failure : new Error(String(failure))
-        if (!signal.aborted) store.setState({ error })
+        if (!signal.aborted) showFailure(error)
         throw error
       })
     const { items, has_more, next_offset } = await readUntilAnswered(attempt, signal, clock)
@@ -90,6 +118,7 @@ export function createPagedList<Item>(
   /** Reads on from `offset` until there are as many items as before; those in `kept` stay in front. */
   async function read(request: PageRequest, kept: readonly Item[], atLeast: number, pauseMs = 0) {
     const signal = attempts(session.signal)
+    const revision = memory?.revision() ?? 0
     store.setState({ isLoading: true })
     try {
       if (pauseMs > 0) await sleep(clock, pauseMs, signal)
@@ -107,6 +136,8 @@ export function createPagedList<Item>(
         isAnswered: true,
         error: null,
       }))
+      isRecalled = false
+      keep(revision)
     } catch {
       // The state tells the failure, or nobody waits for the answer any more.
     }
@@ -154,6 +185,8 @@ interface PagedListOptions<Item> {
   key?: string
   /** That it has CHANGED: it is read again, and stays on screen meanwhile. */
   revision?: string | number
+  /** The name under which whoever comes back finds at once what was listed before. Never for secrets. */
+  remembered?: string
 }
 
 /**
@@ -163,12 +196,12 @@ interface PagedListOptions<Item> {
  */
 export function usePagedList<Item>(
   load: LoadPage<Item>,
-  { idOf, query = '', key, revision }: PagedListOptions<Item>,
+  { idOf, query = '', key, revision, remembered }: PagedListOptions<Item>,
 ): PagedListState<Item> & PagedListActions {
   const connection = useConnection()
   if (!connection) throw new Error('Nobody is signed in.')
   const list = useMemo(
-    () => createPagedList(connection, idOf, query),
+    () => createPagedList(connection, idOf, query, remembered),
     // oxlint-disable-next-line react/exhaustive-deps -- Another key begins anew.
     [connection, key],
   )

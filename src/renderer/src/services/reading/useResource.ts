@@ -8,7 +8,8 @@ import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import { readUntilAnswered } from './readUntilAnswered'
+import type { PageMemory } from './pageMemory'
+import { isFinalFailure, readUntilAnswered } from './readUntilAnswered'
 import { type Connection, useConnection } from '../session/connection'
 import { PlatformContext } from '../session/platform'
 
@@ -54,6 +55,11 @@ export interface ResourceOptions<Data> {
   pollMs?: PollMs<Data>
   /** For what never changes, such as a stored version: it is not read again when people come back. */
   isFixed?: boolean
+  /**
+   * The name under which whoever comes back finds at once what was shown before. It says all of what is read: the
+   * page, its filters, an id. Never for secrets.
+   */
+  remembered?: string
 }
 
 /** Told to the document when settings no longer lie over the page: whatever was changed there is read again. */
@@ -66,23 +72,27 @@ const POLL_LIMIT_MS = 30_000
 interface ResourceHost {
   readonly clock: Clock
   readonly session?: Pick<Session, 'signal'>
+  readonly memory?: PageMemory
 }
 
 /** The same as `useResource`, for controllers. */
 export function createResource<Data>(
-  { clock, session }: ResourceHost,
+  { clock, session, memory }: ResourceHost,
   options: ResourceOptions<Data>,
 ): Resource<Data> {
+  const recalled = options.remembered ? memory?.recall<Data>(options.remembered) : undefined
   const store = createStore<ResourceState<Data>>()(() => ({
-    data: null,
+    data: recalled ?? null,
     error: null,
-    loading: true,
+    loading: recalled === undefined,
     refreshing: false,
   }))
   const attempts = latest()
   let current = options
   let isStarted = false
-  let hasAnswer = false
+  let hasAnswer = recalled !== undefined
+  /** What is shown comes from an earlier visit, and nobody knows yet whether it still holds. */
+  let isRecalled = hasAnswer
   /** "waiting": between the attempts of a read that is repeated. */
   let phase: 'resting' | 'asking' | 'waiting' = 'resting'
   let polledEvery: number | null = null
@@ -99,19 +109,41 @@ export function createResource<Data>(
   const showData = (data: Data) => {
     const before = store.getState().data
     hasAnswer = true
+    isRecalled = false
     show({ data: before === null ? data : orSameAsBefore(data, before), error: null })
   }
 
+  function showFailure(failure: unknown) {
+    const error = errorOf(failure)
+    if (!isRecalled || !isFinalFailure(failure)) return show({ error })
+    // The person may no longer see what they saw before.
+    memory?.forget()
+    hasAnswer = false
+    isRecalled = false
+    show({ data: null, error })
+  }
+
+  /** To be called before a read: the returned function keeps what is shown after it. */
+  function keeper() {
+    const { remembered } = current
+    const revision = memory?.revision() ?? 0
+    return () => {
+      if (remembered) memory?.keep(remembered, store.getState().data, revision)
+    }
+  }
+
   async function read(load: Load<Data>, signal: AbortSignal, onOutcome: () => void) {
+    let keep = keeper()
     const attempt = async () => {
       phase = 'asking'
+      keep = keeper()
       try {
         const isPoll = hasAnswer && polledEvery !== null
         return await (isPoll ? withTimeLimit(clock, POLL_LIMIT_MS, load, signal) : load(signal))
       } catch (failure) {
         if (!signal.aborted) {
           phase = 'waiting'
-          show({ error: errorOf(failure) })
+          showFailure(failure)
         }
         onOutcome()
         throw failure
@@ -119,6 +151,7 @@ export function createResource<Data>(
     }
     try {
       showData(await readUntilAnswered(attempt, signal, clock))
+      keep()
     } catch {
       // The state tells the failure, or nobody waits for the answer any more.
     }
@@ -166,6 +199,7 @@ export function createResource<Data>(
       attempts.abort()
       phase = 'resting'
       showData(data)
+      keeper()()
     },
     configure(next) {
       current = next
@@ -174,7 +208,8 @@ export function createResource<Data>(
     start() {
       isStarted = true
       adjustPolling()
-      void refresh()
+      // Nobody waits for what is there already.
+      void (isRecalled ? readNow() : refresh())
       const page = pageOfWindow()
       const returns = ['visibilitychange', PAGE_UNCOVERED]
       for (const name of returns) page?.addEventListener(name, readWhenSeen)
@@ -198,7 +233,7 @@ const errorOf = (failure: unknown) =>
 
 export interface UseResourceOptions<Data> extends Pick<
   ResourceOptions<Data>,
-  'pollMs' | 'isFixed'
+  'pollMs' | 'isFixed' | 'remembered'
 > {
   /**
    * WHAT is read, for instance an id or a path. With another key everything begins anew, so that the data of
@@ -235,7 +270,7 @@ const NOTHING = { data: null, error: null, loading: false, refreshing: false } a
  */
 export function useResource<Data>(
   load: Load<Data> | null,
-  { key, revision, pollMs, isFixed, ...options }: UseResourceOptions<Data> = {},
+  { key, revision, pollMs, isFixed, remembered, ...options }: UseResourceOptions<Data> = {},
 ): ResourceState<Data> & ResourceActions<Data> {
   const ownConnection = useConnection()
   const { connection = ownConnection } = options
@@ -243,13 +278,13 @@ export function useResource<Data>(
   const hasLoad = load !== null
   const resource = useMemo(() => {
     const host = connection ?? { clock: platform?.clock ?? systemClock }
-    return createResource<Data>(host, { load: null })
+    return createResource<Data>(host, { load: null, remembered })
     // oxlint-disable-next-line react/exhaustive-deps -- Another key begins anew.
   }, [connection, platform, key, hasLoad])
   const state = useStore(resource.store)
 
   useLayoutEffect(() => {
-    resource.configure({ load, pollMs, isFixed })
+    resource.configure({ load, pollMs, isFixed, remembered })
   })
   useEffect(() => (hasLoad ? resource.start() : undefined), [resource, hasLoad, revision])
 

@@ -7,6 +7,7 @@ import type { ConversationEvents } from '../loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../loomwell/workspaceEvents'
 import type { LoomwellTransport, TransportPlatform } from '../loomwell/transport'
 import type { SocketPlatform } from '../sockets/socket'
+import type { PageMemory } from '../reading/pageMemory'
 import type { DraftKeeper } from '../drafts/draftKeeper'
 import type { InstanceRoster, WayOut } from './instanceRoster'
 
@@ -20,6 +21,8 @@ export interface Connection {
   readonly chatStreams: ChatStreams
   /** Where whatever people have begun to write lies until it is sent or stored. */
   readonly drafts: DraftKeeper
+  /** What pages showed last, for whoever comes back to them. */
+  readonly memory: PageMemory
   readonly clock: Clock
   /** Has something finished before the person goes elsewhere. They stay when it fails. */
   beforeLeaving(finish: (way: WayOut) => Promise<void>): void

@@ -22,7 +22,7 @@ const useTypedFields = typedFields<{ name: string; logo: File }>()
 /** The name and the logo by which people know the deployment. */
 export function BrandingPanel() {
   const api = useClient(createWorkspaceSettingsApi)
-  const branding = useResource(() => api.getBranding())
+  const branding = useResource(() => api.getBranding(), { remembered: 'branding' })
   const [notice, tell] = useState<Notice | null>(null)
   return (
     <SettingsGroup

@@ -28,6 +28,7 @@ export function ConnectionLogPanel() {
   const [before, setBefore] = useState<string | null>(null)
   const page = useResource((signal) => readConnectionLog(transport, before, signal), {
     key: before,
+    remembered: `connection log ${before}`,
   })
   const { events = [], next = null } = page.data ?? {}
 

@@ -21,7 +21,7 @@ const isOlder = ({ enabled }: EmailProvider): boolean => enabled === undefined
 /** Who sends the deployment's invitations. */
 export function EmailPanel() {
   const api = useClient(createAdminApi)
-  const provider = useResource(() => api.getEmailProvider())
+  const provider = useResource(() => api.getEmailProvider(), { remembered: 'email provider' })
   const [notice, tell] = useState<Notice | null>(null)
   const setup = provider.data
   return (

@@ -17,7 +17,7 @@ import { DestinationForm } from './DestinationForm'
 /** Where the deployment's processes send their errors. */
 export function ErrorReportingPanel() {
   const api = useClient(createWorkspaceSettingsApi)
-  const reporting = useResource(() => api.getErrorReporting())
+  const reporting = useResource(() => api.getErrorReporting(), { remembered: 'error reporting' })
   const [notice, tell] = useState<Notice | null>(null)
   const { data: settings, error } = reporting
   const isMissing = isNotFound(error)

@@ -24,7 +24,7 @@ export function Invitations({ tell }: InvitationsProps) {
   const inviting = invitingOf(useOwnConnection())
   const api = useClient(createAdminApi)
   const { text, invited } = useStore(inviting.store)
-  const list = useResource(() => api.listInvites())
+  const list = useResource(() => api.listInvites(), { remembered: 'invitations' })
   const invites = useMemo(() => newestFirst(invited, list.data ?? []), [invited, list.data])
   const changes = useInviteChanges(tell, (invite) =>
     list.replace(withChanged(list.data ?? [], invite)),

@@ -24,7 +24,7 @@ const useTypedFields = typedFields<GoogleFields>()
 /** The one client with which the deployment introduces itself to Google. */
 export function GoogleClientPanel() {
   const api = useClient(createOAuthSetupClient)
-  const stored = useResource(() => api.getGoogleOAuthSetup())
+  const stored = useResource(() => api.getGoogleOAuthSetup(), { remembered: 'google client' })
   const [notice, tell] = useState<Notice | null>(null)
   const [isEditing, setIsEditing] = useState(false)
   const [isClearing, setIsClearing] = useState(false)

@@ -18,7 +18,7 @@ import { MicrosoftClientForm } from './MicrosoftClientForm'
 /** The one app registration with which the deployment introduces itself to Microsoft. */
 export function MicrosoftClientPanel() {
   const api = useClient(createOAuthSetupClient)
-  const stored = useResource(() => api.getMicrosoftOAuthSetup())
+  const stored = useResource(() => api.getMicrosoftOAuthSetup(), { remembered: 'microsoft client' })
   const [notice, tell] = useState<Notice | null>(null)
   const [isClearing, setIsClearing] = useState(false)
   const setup = stored.data

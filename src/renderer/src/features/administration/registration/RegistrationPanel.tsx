@@ -19,7 +19,7 @@ import { DomainsForm } from './DomainsForm'
 
 export function RegistrationPanel() {
   const api = useClient(createWorkspaceSettingsApi)
-  const policy = useResource(() => api.getRegistration())
+  const policy = useResource(() => api.getRegistration(), { remembered: 'registration' })
   const [notice, tell] = useState<Notice | null>(null)
   const { save } = useDeploymentSaving('Registration', { tell })
   const [inTurn] = useState(createSerialQueue)

@@ -19,7 +19,11 @@ export function WebSearchPanel() {
   const client = useClient(createAppBlueprintClient)
   const providers = useStarted(
     useMemo(
-      () => createResource(connection, { load: client.listSearchProviders }),
+      () =>
+        createResource(connection, {
+          load: client.listSearchProviders,
+          remembered: 'search providers',
+        }),
       [connection, client],
     ),
   )

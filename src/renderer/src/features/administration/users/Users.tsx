@@ -18,7 +18,7 @@ interface UsersProps {
 
 export function Users({ showsDeactivated, tell }: UsersProps) {
   const api = useClient(createAdminApi)
-  const list = useResource(() => api.listUsers())
+  const list = useResource(() => api.listUsers(), { remembered: 'users' })
   const { save, isSaving } = useDeploymentSaving('User role', { done: 'User role updated.', tell })
   const [action, setAction] = useState<{ kind: UserAction; user: AdminUser }>()
   const users = list.data ?? []

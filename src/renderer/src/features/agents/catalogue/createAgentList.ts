@@ -21,6 +21,7 @@ export function createAgentList(connection: Connection, client: AgentCatalogClie
   const resource = createResource<readonly AgentCatalogItem[]>(connection, {
     // The next read must not wait for an answer that nobody wants any more.
     load: (signal) => untilAborted(client.listAgents(), signal),
+    remembered: 'agents',
   })
   let isReading = false
   let isOutdated = false

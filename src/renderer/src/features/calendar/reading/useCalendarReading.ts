@@ -30,7 +30,10 @@ export function useCalendarReading(
   rangeOf: (synced: SyncedDays) => CalendarRange,
 ) {
   const client = useMemo(() => createCalendarClient(transport), [transport])
-  const catalog = useResource((signal) => client.sources(signal), { pollMs: POLL_MS })
+  const catalog = useResource((signal) => client.sources(signal), {
+    remembered: 'calendars',
+    pollMs: POLL_MS,
+  })
   const synced = { today, pastDays: catalog.data?.pastWindowDays ?? 1 }
   const range = rangeOf(synced)
 
@@ -39,6 +42,7 @@ export function useCalendarReading(
   const pages = more.name === name ? more.pages : 1
   const shown = useResource((signal) => readDays(client, range.loaded, pages, signal), {
     revision: `${name} ${pages}`,
+    remembered: `calendar ${name} ${pages}`,
     pollMs: POLL_MS,
   })
   const around = useResource(
@@ -47,7 +51,11 @@ export function useCalendarReading(
         Promise.all(
           syncedWindows(synced).map((window) => readDays(client, window, MANY_PAGES, signal)),
         )),
-    { revision: `${dateKey(today)} ${synced.pastDays}`, pollMs: AROUND_POLL_MS },
+    {
+      revision: `${dateKey(today)} ${synced.pastDays}`,
+      remembered: `calendar around ${dateKey(today)} ${synced.pastDays}`,
+      pollMs: AROUND_POLL_MS,
+    },
   )
 
   async function refresh() {

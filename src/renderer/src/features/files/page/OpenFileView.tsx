@@ -6,11 +6,11 @@ import {
   hasEditor,
   useNodeTools,
 } from '@renderer/features/documents'
+import { keepScroll, storedScroll } from '@renderer/kit/pages/keepScroll'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { FileBrowser } from './createFileBrowser'
 import { FileHeader } from './FileHeader'
 import { useImageGallery } from './imageGallery'
-import { keepScroll } from './keepScroll'
 import type { OpenFile } from './openFiles'
 import { DOCUMENT_SCROLL_KEY } from './selection'
 
@@ -44,7 +44,11 @@ export function OpenFileView({ file, nextPath, browser, companyWide }: OpenFileV
   const key = file && keyOf(file)
   useEffect(() => {
     if (!body.current || key === null || isHistoryOpen || !isShown) return
-    return keepScroll(body.current, '.markdown-doc-body, .raw-source', DOCUMENT_SCROLL_KEY)
+    return keepScroll(
+      body.current,
+      '.markdown-doc-body, .raw-source',
+      storedScroll(DOCUMENT_SCROLL_KEY),
+    )
   }, [key, isHistoryOpen, isShown])
 
   if (!file) return null

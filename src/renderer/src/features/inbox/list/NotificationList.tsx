@@ -73,6 +73,12 @@ export function NotificationList({
           onRetry={inbox.retry}
         />
       )}
+      {!isEmpty && !hasFailed && delay && (
+        <ReadFailure
+          text={`${delay} What is new appears as soon as it can be read.`}
+          onRetry={inbox.retry}
+        />
+      )}
       {isEmpty && isLoading && <LoadingList delay={delay} onRetry={inbox.retry} />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">

@@ -17,6 +17,7 @@ import {
 } from './reduceNotifications'
 
 const READ_PAGE = 20
+const REMEMBERED = 'inbox'
 
 interface InboxListState extends NotificationLists {
   /** What has been read of each list. "failed": the deployment refuses it. */
@@ -50,17 +51,20 @@ export function createInboxList(
   protocol: WorkflowProtocol,
   toasts: Pick<ToastStore, 'error'> = toast,
 ): InboxList {
-  const { session, transport, events, clock } = connection
-  const store = createStore<InboxListState>(() => ({
-    ...NO_NOTIFICATIONS,
-    loading: { unread: 'running', read: 'running' },
-    delay: '',
-    cursor: null,
-    isLoadingOlder: false,
-    isMarkingAll: false,
-    marking: new Set(),
-  }))
-  /** What came while the unread ones were being read: the answer may be older. */
+  const { session, transport, events, memory, clock } = connection
+  const store = createStore<InboxListState>(
+    () =>
+      memory.recall<InboxListState>(REMEMBERED) ?? {
+        ...NO_NOTIFICATIONS,
+        loading: { unread: 'running', read: 'running' },
+        delay: '',
+        cursor: null,
+        isLoadingOlder: false,
+        isMarkingAll: false,
+        marking: new Set(),
+      },
+  )
+  /** What came since the unread ones were last asked for: the answer may be older. */
   let arrived: readonly InboxNotification[] = []
   let life = new AbortController()
   const reading = { unread: latest(), read: latest() }
@@ -99,15 +103,18 @@ export function createInboxList(
 
   async function load(list: 'unread' | 'read') {
     const signal = reading[list](life.signal, session.signal)
+    const isRenewal = store.getState().loading[list] === 'done'
     const finish = (outcome: 'running' | 'done' | 'failed') =>
       store.setState(({ loading }) => ({ loading: { ...loading, [list]: outcome } }))
-    finish('running')
+    if (!isRenewal) finish('running')
     try {
       await (list === 'unread' ? readUnread(signal) : readFirstPage(signal))
       finish('done')
     } catch (failure) {
       if (signal.aborted) return
       console.warn(`[notifications] failed to load ${list}`, failure)
+      // The person may no longer see what they saw before.
+      if (isRenewal) store.setState({ [list]: [] })
       finish('failed')
     }
   }
@@ -124,11 +131,20 @@ export function createInboxList(
     if (type === 'notification.received') {
       const item = parseNotification(payload.notification)
       if (!item) return
-      if (store.getState().loading.unread !== 'done') arrived = [item, ...arrived]
+      arrived = [item, ...arrived]
       apply({ type: 'received', item })
     } else if (type === 'notification.read' && id)
       apply({ type: 'read', ids: [id], at: textOf(payload.read_at) || now() })
     else if (type === 'notification.retracted' && id) apply({ type: 'retracted', id })
+  }
+
+  /** It has followed every change until now, so it is what the next visit begins with. */
+  function keep() {
+    const state = store.getState()
+    const { loading, marking, isMarkingAll, isLoadingOlder } = state
+    const isComplete = loading.unread === 'done' && loading.read === 'done'
+    if (!isComplete || marking.size > 0 || isMarkingAll || isLoadingOlder) return
+    memory.keep(REMEMBERED, { ...state, delay: '' }, memory.revision())
   }
 
   function tellFailure(what: string, failure: unknown) {
@@ -160,12 +176,13 @@ export function createInboxList(
       return () => {
         unsubscribe()
         life.abort()
+        keep()
       }
     },
     retry() {
-      const { loading } = store.getState()
-      if (loading.unread !== 'done') void load('unread')
-      if (loading.read !== 'done') void load('read')
+      const { loading, delay } = store.getState()
+      if (delay || loading.unread !== 'done') void load('unread')
+      if (delay || loading.read !== 'done') void load('read')
     },
 
     async loadOlder() {

@@ -42,6 +42,7 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
   const [notice, setNotice] = useState<Notice | null>(null)
   const list = useResource((signal) => api.list(scope, isArchive, signal), {
     key: String(isArchive),
+    remembered: `rules ${JSON.stringify([scope, isArchive])}`,
   })
   const rules = list.data ?? []
   const change = { api, scope, rules, rule: editor?.rule ?? null }

@@ -45,6 +45,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
   const { search: query } = useLocation()
   const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
   const { search, status, pages } = filters
+  const asked = JSON.stringify(filters)
   const { data, error, loading, refresh } = useResource(
     async (signal) => {
       const read = await readPages(pages, (before) =>
@@ -58,7 +59,12 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
         hasOlder: Boolean(read.at(-1)?.next_cursor),
       }
     },
-    { key: workflowId, revision: JSON.stringify(filters), pollMs: POLL_MS },
+    {
+      key: workflowId,
+      revision: asked,
+      remembered: `runs ${workflowId} ${asked}`,
+      pollMs: POLL_MS,
+    },
   )
   const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))

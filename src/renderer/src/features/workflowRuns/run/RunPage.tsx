@@ -28,6 +28,7 @@ export function RunPage({ api, workflowId, runId }: RunPageProps) {
   const log = useMemo(() => createRunLog(api, workflowId, runId), [api, workflowId, runId])
   const { data, error, loading, refresh } = useResource(log.load, {
     key: JSON.stringify([workflowId, runId]),
+    remembered: `run ${workflowId} ${runId}`,
     pollMs: ({ run }) => (isRunOver(run) ? null : runIsLive(run) ? POLL_MS : SLOW_POLL_MS),
   })
   const back = workflowBackTarget(params.get('back'), workflowPath(workflowId, { view: 'log' }))

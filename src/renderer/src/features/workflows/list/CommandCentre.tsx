@@ -15,6 +15,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Select } from '@renderer/kit/controls/Select'
 import { Tabs } from '@renderer/kit/controls/Tabs'
+import { useKeptScroll } from '@renderer/kit/pages/keepScroll'
 import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -49,6 +50,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   const pages = opened.filterKey === filterKey ? opened.pages : 1
   const { data, error, loading, refresh } = useCentre(api, { search, status, pages })
   const page = useRef<HTMLDivElement>(null)
+  useKeptScroll(page, `Workflows ${view}`)
   const creation = useNewWorkflow(api, page)
   const [toolsHost, setToolsHost] = useState<HTMLElement | null>(null)
 
@@ -169,6 +171,7 @@ interface CentreQuery {
 }
 
 function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQuery) {
+  const asked = JSON.stringify([search, status, pages])
   return useResource(
     async (signal) => {
       const read = await readPages(pages, (before) =>
@@ -184,7 +187,7 @@ function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQ
         hasMore: Boolean(last?.next_cursor),
       }
     },
-    { revision: JSON.stringify([search, status, pages]), pollMs: POLL_MS },
+    { revision: asked, remembered: `workflows ${asked}`, pollMs: POLL_MS },
   )
 }
 

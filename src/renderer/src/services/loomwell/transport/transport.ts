@@ -15,6 +15,7 @@ import {
   type JsonRequestHooks,
   readBytes,
 } from '@shared/loomwellProtocol'
+import { changesPages } from '@shared/loomwellProtocol/commands'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import { hasNewerToken } from '../../session/refusedToken'
@@ -40,6 +41,8 @@ export interface JsonOptions {
   signal?: AbortSignal
   /** For a request that belongs to nobody, also while somebody is signed in. */
   isPublic?: boolean
+  /** Pages show the same after it, although it is no GET. */
+  changesNoPage?: boolean
 }
 
 interface FormOptions {
@@ -86,6 +89,8 @@ export interface TransportPlatform {
   bridge?: Pick<LoomwellBridge, 'invoke'>
   webCommands: WebCommands
   clock: Clock
+  /** Called when a request goes out that changes what pages show, and again when it has ended. */
+  onChange?(): void
 }
 
 const UPLOAD_TIMEOUT_MS = 120_000
@@ -100,7 +105,7 @@ const jsonHooks: JsonRequestHooks = {
 
 export function createLoomwellTransport(
   destination: Destination,
-  { bridge, webCommands, clock }: TransportPlatform,
+  { bridge, webCommands, clock, onChange }: TransportPlatform,
 ): LoomwellTransport {
   const { apiBase, signal: ended } = destination
   const newestToken = () => destination.accessToken?.() || undefined
@@ -125,6 +130,13 @@ export function createLoomwellTransport(
     return untilAborted(send(), ended, signal)
   }
 
+  /** A read that was under way meanwhile may have missed the change: it is told at both ends. */
+  async function whileChanging<T>(isChange: boolean, send: () => Promise<T>): Promise<T> {
+    if (!isChange) return send()
+    onChange?.()
+    return send().finally(onChange)
+  }
+
   const transport: LoomwellTransport = {
     apiBase,
 
@@ -140,13 +152,17 @@ export function createLoomwellTransport(
       if (!bridge) return whileSignedIn(webInvoke)
       const ask = (accessToken?: string) =>
         askMainProcess(bridge, command, accessToken ? { ...args, accessToken } : args)
-      return whileSignedIn(() => withToken(ask), signal)
+      const send = () => whileChanging(changesPages(command), () => withToken(ask))
+      return whileSignedIn(send, signal)
     },
 
-    fetchLoomwellJson(path, { method = 'GET', isPublic, ...options } = {}) {
+    fetchLoomwellJson(path, { method = 'GET', isPublic, changesNoPage, ...options } = {}) {
       const send = (accessToken?: string) =>
         performJsonRequest({ ...options, baseUrl: apiBase, method, path, accessToken }, jsonHooks)
-      return whileSignedIn(() => (isPublic ? send() : withToken(send)))
+      const isChange = method !== 'GET' && !isPublic && !changesNoPage
+      return whileSignedIn(() =>
+        whileChanging(isChange, () => (isPublic ? send() : withToken(send))),
+      )
     },
 
     fetchLoomwellForm(path, body, { method = 'POST', headers, signal } = {}) {
@@ -166,7 +182,7 @@ export function createLoomwellTransport(
           if (signal?.aborted || !isOverdue(failure)) throw failure
           throw new LoomwellHttpError('The upload timed out — please try again.', 'backend_error')
         })
-      return whileSignedIn(() => withToken(send))
+      return whileSignedIn(() => whileChanging(true, () => withToken(send)))
     },
 
     fetchLoomwellFile(url, options) {

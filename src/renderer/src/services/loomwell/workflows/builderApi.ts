@@ -70,7 +70,8 @@ export function createWorkflowBuilderApi(
   return {
     /** Returns the conversation, and begins it if there is none. */
     async openChat(id: string, signal?: AbortSignal) {
-      const answer = await fetchLoomwellJson(pathOf(id), { method: 'POST', signal })
+      const request = { method: 'POST', changesNoPage: true, signal }
+      const answer = await fetchLoomwellJson(pathOf(id), request)
       return admit(answer, hasChat).chat
     },
     /** At most 100 messages after a number. */

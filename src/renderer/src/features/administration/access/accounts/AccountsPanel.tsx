@@ -26,6 +26,7 @@ export function AccountsPanel() {
     idOf: ({ id }) => id,
     query,
     revision,
+    remembered: 'accounts',
   })
 
   function open(kind: AccountDialogKind, account: AccessAccount) {

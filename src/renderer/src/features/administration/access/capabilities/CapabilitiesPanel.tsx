@@ -103,7 +103,7 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
       aria-label="Edit Role capabilities"
       onKeyDown={goBackByKey}
     >
-      <SettingsColumn>
+      <SettingsColumn name="capabilities">
         <BackButton className="settings-back" onClick={onCancel}>
           Back to {roleName}
         </BackButton>

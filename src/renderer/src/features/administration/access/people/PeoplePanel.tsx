@@ -40,6 +40,7 @@ function PeopleSearch({ onInspect }: { onInspect: ((subjectId: string) => void) 
     idOf: ({ id }) => id,
     query,
     revision,
+    remembered: 'people',
   })
 
   function search(event: FormEvent) {

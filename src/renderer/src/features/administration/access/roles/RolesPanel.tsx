@@ -40,6 +40,7 @@ export function RolesPanel() {
     idOf: ({ id }) => id,
     query,
     revision,
+    remembered: 'roles',
   })
   useOpenCreatedRole()
   const superAdmin = list.items.find(isSuperAdminRole)

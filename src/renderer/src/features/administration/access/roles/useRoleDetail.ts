@@ -21,6 +21,7 @@ export function useRoleDetail(roleId: string | null) {
   const seen = useResource(roleId === null ? null : () => api.getRole(roleId), {
     key: roleId,
     revision,
+    remembered: `role ${roleId}`,
   })
   const complete = useResource(
     roleId === null

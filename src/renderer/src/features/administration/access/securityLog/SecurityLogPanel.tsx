@@ -78,6 +78,7 @@ export function SecurityLogPanel() {
 function useSecurityLog(filters: SecurityLogQuery, revision: number) {
   const api = useAccessApi()
   const cursors = useRef(new Map<number, string>())
+  const key = JSON.stringify(filters)
   return usePagedList(
     async ({ offset: page }) => {
       const cursor = cursors.current.get(page)
@@ -89,7 +90,7 @@ function useSecurityLog(filters: SecurityLogQuery, revision: number) {
       if (next_cursor) cursors.current.set(page + 1, next_cursor)
       return { items: events, has_more: Boolean(next_cursor), next_offset: page + 1 }
     },
-    { idOf: ({ id }) => id, key: JSON.stringify(filters), revision },
+    { idOf: ({ id }) => id, key, revision, remembered: `security log ${key}` },
   )
 }
 

@@ -28,6 +28,7 @@ export function SpacesPanel() {
     idOf: ({ id }) => id,
     query,
     revision,
+    remembered: 'spaces',
   })
   return (
     <ListAndDetail

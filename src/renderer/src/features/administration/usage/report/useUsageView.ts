@@ -42,7 +42,10 @@ export function useUsageView<Report, Field>(
   })
   const { query, asked, sorting } = view
   const change = (next: Partial<View<Field>>) => setView({ ...view, ...next })
-  const { data, ...report } = useResource((signal) => read(query, signal), { key: asked })
+  const { data, ...report } = useResource((signal) => read(query, signal), {
+    key: asked,
+    remembered: `usage by ${String(sortedBy)} ${JSON.stringify(query)}`,
+  })
   return {
     ...view,
     ...report,

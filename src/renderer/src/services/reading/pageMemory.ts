@@ -1,0 +1,35 @@
+/** Those that nobody has come back to for longest go first. */
+const MOST = 40
+
+/**
+ * What the pages of a session showed last, so that whoever comes back sees it at once. It is all forgotten as soon as
+ * anything has changed: nobody ever reads what they have just changed as it was before.
+ */
+export interface PageMemory {
+  /** Returns what was kept under a name, which always stands for the same kind of data. */
+  recall<Data>(name: string): Data | undefined
+  /** Rises with every change: an answer is only kept if there was none since its read began. */
+  revision(): number
+  keep(name: string, data: unknown, revision: number): void
+  forget(): void
+}
+
+export function createPageMemory(): PageMemory {
+  const kept = new Map<string, unknown>()
+  let revision = 0
+  return {
+    recall: <Data>(name: string) => kept.get(name) as Data | undefined,
+    revision: () => revision,
+    keep(name, data, since) {
+      if (since !== revision) return
+      kept.delete(name)
+      kept.set(name, data)
+      const [oldest] = kept.keys()
+      if (kept.size > MOST && oldest !== undefined) kept.delete(oldest)
+    },
+    forget() {
+      revision += 1
+      kept.clear()
+    },
+  }
+}
