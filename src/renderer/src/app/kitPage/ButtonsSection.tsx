@@ -32,7 +32,7 @@ export function ButtonsSection() {
           <Button variant={variant} loading>
             Saving
           </Button>
-          <Button variant={variant} disabled>
+          <Button variant={variant} disabled="Choose two versions first.">
             Compare
           </Button>
         </KitRow>
@@ -47,7 +47,7 @@ export function ButtonsSection() {
       <Button variant="primary" size="lg" block>
         Sign in with email
       </Button>
-      <Button variant="primary" size="lg" block disabled>
+      <Button variant="primary" size="lg" block waiting>
         <LoadingLabel label="Signing in" />
       </Button>
       <Button size="lg" block>
@@ -63,7 +63,11 @@ export function ButtonsSection() {
           <IconButton variant={variant} aria-label="Chosen" aria-pressed>
             <Pencil />
           </IconButton>
-          <IconButton variant={variant} aria-label="Disabled" disabled>
+          <IconButton
+            variant={variant}
+            aria-label="Rename"
+            disabled="Only its owner can rename it."
+          >
             <Pencil />
           </IconButton>
         </KitRow>

@@ -17,7 +17,7 @@ const ZONES = Intl.supportedValuesOf('timeZone').map((zone) => ({ value: zone, l
 const EFFORTS = [
   { value: 'low', label: 'Low' },
   { value: 'high', label: 'High' },
-  { value: 'xhigh', label: 'Highest', disabled: true },
+  { value: 'xhigh', label: 'Highest', disabled: 'Another model has it.' },
 ]
 const DAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'].map((day) => ({
   value: day,
@@ -43,7 +43,13 @@ export function ChoicesSection() {
           options={MODELS}
         />
         <ComboBox ariaLabel="Model" stacked value={model} onChange={setModel} options={MODELS} />
-        <ComboBox ariaLabel="Model" disabled value={model} onChange={setModel} options={MODELS} />
+        <ComboBox
+          ariaLabel="Model"
+          disabled="Add a provider first."
+          value={model}
+          onChange={setModel}
+          options={MODELS}
+        />
       </div>
       {(['pills', 'joined'] as const).map((appearance) => (
         <KitRow key={appearance} label={appearance}>
@@ -72,8 +78,18 @@ export function ChoicesSection() {
       <KitRow label="switches">
         <SlideToggle label="Show thinking" checked={isOn} onChange={setIsOn} />
         <SlideToggle label="Show less" checked={!isOn} onChange={(on) => setIsOn(!on)} />
-        <SlideToggle label="Fixed, on" checked disabled onChange={setIsOn} />
-        <SlideToggle label="Fixed, off" checked={false} disabled onChange={setIsOn} />
+        <SlideToggle
+          label="Fixed, on"
+          checked
+          disabled="Your organisation decides this."
+          onChange={setIsOn}
+        />
+        <SlideToggle
+          label="Fixed, off"
+          checked={false}
+          disabled="Your organisation decides this."
+          onChange={setIsOn}
+        />
         <SlideToggle
           label="Small"
           checked={isOn}

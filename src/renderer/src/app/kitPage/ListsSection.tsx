@@ -78,7 +78,11 @@ export function ListsSection() {
                 actions={[
                   { label: 'Send again', onSelect: say('Sent'), hidden: status !== 'Invited' },
                   { label: 'Change role', onSelect: say('Changed') },
-                  { label: 'Unlock', onSelect: say('Unlocked'), disabled: status !== 'Locked' },
+                  {
+                    label: 'Unlock',
+                    onSelect: say('Unlocked'),
+                    disabled: status !== 'Locked' && 'Nothing is locked.',
+                  },
                   { label: 'Remove', onSelect: say('Removed'), danger: true },
                 ]}
               />

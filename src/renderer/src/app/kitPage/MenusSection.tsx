@@ -31,9 +31,9 @@ export function MenusSection() {
             <MessageCircle />
           </IconButton>
         </Tooltip>
-        <Tooltip text="Only an administrator can change this. Ask Ines, or wait until the migration of the warehouse has ended.">
-          <Button disabled>Change</Button>
-        </Tooltip>
+        <Button disabled="Only an administrator can change this. Ask Ines, or wait until the migration of the warehouse has ended.">
+          Change
+        </Button>
       </KitRow>
       <KitTabs />
       <KitWorkspaceTabs />
@@ -65,7 +65,7 @@ function ConversationMenu({ placement }: { placement: FloatingMenuPlacement }) {
       </FloatingMenuItem>
       <FloatingMenuSeparator />
       <FloatingMenuLabel>Move to project</FloatingMenuLabel>
-      <FloatingMenuItem icon={<Folder />} disabled onSelect={say('Moved')}>
+      <FloatingMenuItem icon={<Folder />} disabled="It is there already." onSelect={say('Moved')}>
         General
       </FloatingMenuItem>
       <FloatingMenuItem icon={<Folder />} onSelect={say('Moved')}>
@@ -89,7 +89,7 @@ function KitTabs() {
       items={[
         { value: 'summary', label: 'Summary' },
         { value: 'transcript', label: 'Transcript' },
-        { value: 'people', label: 'People', disabled: true },
+        { value: 'people', label: 'People', disabled: 'Nobody has spoken yet.' },
         { value: 'details', label: 'Details' },
       ]}
       actions={<Button size="xs">Share</Button>}

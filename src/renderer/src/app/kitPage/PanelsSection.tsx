@@ -23,7 +23,7 @@ export function PanelsSection() {
           close={close}
         >
           <Button variant="link">Open Run</Button>
-          <PanelTool label="Refresh" disabled>
+          <PanelTool label="Refresh" disabled="Connect an account first.">
             <RefreshCw />
           </PanelTool>
         </PanelHeader>

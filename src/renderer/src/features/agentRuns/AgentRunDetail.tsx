@@ -43,7 +43,10 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
           <Button
             variant="ghost"
             loading={busy === 'clear'}
-            disabled={busy !== null || run.working_list_cleared_at !== null}
+            disabled={
+              run.working_list_cleared_at !== null && 'It is no longer in the working list.'
+            }
+            waiting={busy !== null}
             onClick={() => void clear()}
           >
             Clear from working list
@@ -52,7 +55,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
           <Button
             variant="dangerOutline"
             loading={busy === 'stop'}
-            disabled={busy !== null}
+            waiting={busy !== null}
             onClick={() => void runs.stop(run.id)}
           >
             Stop
@@ -155,7 +158,12 @@ function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
           value={draft}
           onChange={(event) => onChange(event.target.value)}
         />
-        <Button type="submit" loading={busy === 'steer'} disabled={busy !== null || !draft.trim()}>
+        <Button
+          type="submit"
+          loading={busy === 'steer'}
+          disabled={!draft.trim() && 'Type a message first.'}
+          waiting={busy !== null}
+        >
           Send steering
         </Button>
       </form>

@@ -17,7 +17,10 @@ interface AutoReviewRuleCardProps {
 export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardProps) {
   const text = exactRuleText(proposal)
   const decision = useDecision(proposal, onDecision, async () => ({}))
-  const isDisabled = decision.phase === 'sending' || text === null
+  const availability = {
+    disabled: text === null && 'The exact rule text is unavailable.',
+    waiting: decision.phase === 'sending',
+  }
   return (
     <article
       className="approval-proposal-card"
@@ -43,14 +46,14 @@ export function AutoReviewRuleCard({ proposal, onDecision }: AutoReviewRuleCardP
           subject={text ?? ''}
           ref={refocusAfter(decision, 'allow')}
           variant="primary"
-          disabled={isDisabled}
+          {...availability}
           onClick={() => void decision.decide('allow')}
         >
           Save rule
         </ConsentButton>
         <Button
           ref={refocusAfter(decision, 'deny')}
-          disabled={isDisabled}
+          {...availability}
           onClick={() => void decision.decide('deny')}
         >
           Decline

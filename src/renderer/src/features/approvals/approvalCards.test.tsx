@@ -15,9 +15,10 @@ afterEach(() => {
 const yes = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Yes' })
 const no = () => screen.getByRole<HTMLButtonElement>('button', { name: 'No' })
 const press = (button: HTMLElement) => act(async () => void fireEvent.click(button))
+/** It says why it can't be pressed. */
+const isRefused = (button: HTMLElement) => button.hasAttribute('aria-description')
 /** For a moment after it has appeared, nobody can press it. */
-const isOn = (button: HTMLButtonElement) =>
-  !button.disabled && button.getAttribute('aria-disabled') !== 'true'
+const isOn = (button: HTMLButtonElement) => button.getAttribute('aria-disabled') !== 'true'
 /** Lets the clock run on while it looks. */
 const waitFor = <T,>(look: () => T) =>
   vi.waitFor(async () => {
@@ -48,7 +49,7 @@ const general = (members: Partial<ChangeProposal>): ChangeProposal => ({
 describe('the plan of a change to the knowledge store', () => {
   it('shows every effect, and sends Yes with the proof of what was shown', async () => {
     const { onDecision, container } = show(childProposal())
-    expect(yes().disabled).toBe(true)
+    expect(isRefused(yes())).toBe(true)
     await isYesOn()
     expect(screen.getByRole('heading', { name: 'Scout needs approval' })).toBeTruthy()
     expect(container.textContent).toContain('1 complete effect sets. Nothing is omitted.')
@@ -98,9 +99,9 @@ describe('the plan of a change to the knowledge store', () => {
     const { onDecision } = show(mainProposal({ expires }))
     await isYesOn()
     act(() => void vi.advanceTimersByTime(9000))
-    expect(yes().disabled).toBe(false)
+    expect(isRefused(yes())).toBe(false)
     act(() => void vi.advanceTimersByTime(1000))
-    expect([yes().disabled, no().disabled]).toEqual([true, false])
+    expect([isRefused(yes()), isRefused(no())]).toEqual([true, false])
     expect(screen.getByRole('alert').textContent).toContain('unavailable, expired')
     await press(no())
     expect(onDecision).toHaveBeenCalledExactlyOnceWith(expect.anything(), 'deny')
@@ -125,10 +126,10 @@ describe('the plan of a change to the knowledge store', () => {
     await waitFor(() =>
       screen.getByText(/The decision was not confirmed. Refresh the original Main review/),
     )
-    expect([yes().disabled, no().disabled]).toEqual([true, false])
+    expect([isRefused(yes()), isRefused(no())]).toEqual([true, false])
     // The deployment has listed it again.
     change(mainProposal())
-    expect(yes().disabled).toBe(false)
+    expect(isRefused(yes())).toBe(false)
     expect(document.activeElement).toBe(yes())
     await press(no())
     expect(onDecision).toHaveBeenLastCalledWith(expect.anything(), 'deny')
@@ -157,7 +158,7 @@ describe('the plan of a change to the knowledge store', () => {
     expect(onDecision).toHaveBeenCalledWith(approval, 'allow', expect.anything())
     rerender(<BackgroundApprovalCard key="2" approval={{ ...approval, state: 'x' }} {...shared} />)
     await waitFor(() => screen.getByText(/unavailable, expired/))
-    expect(yes().disabled).toBe(true)
+    expect(isRefused(yes())).toBe(true)
   })
 })
 
@@ -175,7 +176,7 @@ describe('any other action', () => {
     expect(container.textContent).toBe('')
     await act(async () => refuse(new Error('offline')))
     expect(screen.getByRole('alert').textContent).toContain('The decision was not confirmed.')
-    expect([yes().disabled, no().disabled]).toEqual([false, false])
+    expect([isRefused(yes()), isRefused(no())]).toEqual([false, false])
     expect(onDecision).toHaveBeenCalledOnce()
   })
 
@@ -252,14 +253,14 @@ describe('any other action', () => {
     ['a deletion without a list', { tool_name: 'deletePath', preview_json: null }, false],
   ])('can be allowed only when all of it is shown: %s', (_, members, isOn) => {
     show(general(members))
-    expect([yes().disabled, no().disabled]).toEqual([!isOn, false])
+    expect([isRefused(yes()), isRefused(no())]).toEqual([!isOn, false])
   })
 
   it('cannot be allowed in the moment in which its words change', async () => {
     const { change, onDecision } = show(general(local('localRunCommand', { command: 'ls' })))
     change(general(local('localRunCommand', { command: 'rm -r .' })))
     await press(yes())
-    expect([onDecision.mock.calls.length, no().disabled]).toEqual([0, false])
+    expect([onDecision.mock.calls.length, isRefused(no())]).toEqual([0, false])
     await isYesOn()
     await press(yes())
     expect(onDecision).toHaveBeenCalledOnce()
@@ -292,7 +293,7 @@ describe('any other action', () => {
         call?.querySelectorAll('b, dt, dd, p') ?? [],
         (part) => part.textContent,
       )
-      expect([words.join(' ') || undefined, yes().disabled]).toEqual([text, false])
+      expect([words.join(' ') || undefined, isRefused(yes())]).toEqual([text, false])
     },
   )
 

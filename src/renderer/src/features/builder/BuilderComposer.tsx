@@ -19,7 +19,7 @@ interface BuilderComposerProps {
   /** Nothing can be written here. */
   isLocked?: boolean
   /** Why nothing can be sent, where the field does not say it. */
-  obstacle?: string
+  obstacle?: string | false
   /** Stands below the text. */
   hint?: ReactNode
 }
@@ -30,7 +30,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const hasText = text.trim() !== ''
 
-  /** The pressed button goes, or is disabled, and would take the focus with it. */
+  /** The pressed button goes, and would take the focus with it. */
   function andFocusField(act: () => void) {
     field.current?.focus()
     act()
@@ -60,7 +60,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
           <RoundButton
             isStop
             label={props.stopLabel}
-            disabled={isWaiting}
+            waiting={isWaiting}
             onClick={() => andFocusField(props.onStop)}
           >
             <Square />
@@ -68,8 +68,8 @@ export function BuilderComposer(props: BuilderComposerProps) {
         ) : (
           <RoundButton
             label={props.sendLabel}
-            title={obstacle}
-            disabled={isWaiting || isLocked || !hasText || obstacle !== undefined}
+            disabled={obstacle || (!hasText && 'Write a message first.')}
+            waiting={isWaiting || isLocked}
             onClick={() => andFocusField(props.onSend)}
           >
             <ArrowUp />

@@ -5,7 +5,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 interface ClearChatDialogProps {
   ariaLabel: string
   /** The Builder works, and its chat cannot be cleared meanwhile. */
-  confirmDisabled: boolean
+  waiting: boolean
   busy: boolean
   /** Why the chat was not cleared. */
   error: string
@@ -15,6 +15,11 @@ interface ClearChatDialogProps {
   /** What becomes of the conversation. */
   children: ReactNode
 }
+
+/** Why a conversation with a Builder cannot be cleared now. */
+export const whyNotCleared = (isWorking: boolean, isEmpty: boolean) =>
+  (isWorking && 'The Builder is at work. Stop it first.') ||
+  (isEmpty && 'There is nothing to clear yet.')
 
 /** Asks before a conversation with a Builder goes. */
 export const ClearChatDialog = ({ error, children, ...props }: ClearChatDialogProps) => (

@@ -8,4 +8,4 @@ export {
   type StepState,
 } from './BuilderMessages'
 export { BuilderPanel } from './BuilderPanel'
-export { ClearChatDialog } from './ClearChatDialog'
+export { ClearChatDialog, whyNotCleared } from './ClearChatDialog'

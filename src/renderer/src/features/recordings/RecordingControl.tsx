@@ -1,15 +1,18 @@
 import type { ComponentProps } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { pressable } from '@renderer/kit/controls/pressable'
 import './RecordingControl.css'
 
-export interface RecordingControlProps extends ComponentProps<'button'> {
+export interface RecordingControlProps extends Omit<ComponentProps<'button'>, 'disabled'> {
   recording?: boolean
+  waiting?: boolean
 }
 
 /** Starts a recording, or ends the one that runs. */
 export const RecordingControl = ({
   recording = false,
   className,
+  waiting,
   ...attributes
 }: RecordingControlProps) => (
   <button
@@ -20,6 +23,7 @@ export const RecordingControl = ({
       recording && 'recording-control--recording',
       className,
     )}
+    {...pressable({ waiting })}
   >
     {recording ? (
       <>

@@ -86,9 +86,8 @@ const Tool = ({ label, isBusy, onPress, children }: ToolProps) => (
     variant="borderless"
     aria-label={label}
     title={label}
-    // Switched off for good, it would lose the focus.
-    aria-disabled={isBusy || undefined}
-    onClick={isBusy ? undefined : onPress}
+    waiting={isBusy}
+    onClick={onPress}
   >
     {children}
   </IconButton>

@@ -1,4 +1,5 @@
 import type { ShownIssue } from '@renderer/features/workflowGraph'
+import type { Pressable } from '@renderer/kit/controls/pressable'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 
@@ -13,8 +14,7 @@ interface WorkflowPanelProps {
 }
 
 /** Asks whether to empty the Builder's conversation; the button stands in the head of the panel. */
-export interface ClearAction {
-  disabled: boolean
+export interface ClearAction extends Pressable {
   onClick(): void
 }
 

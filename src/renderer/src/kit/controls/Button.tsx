@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import './Button.css'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import { Spinner } from './Spinner'
 
 export type ButtonVariant =
@@ -66,7 +66,7 @@ export function Button({
       type={type}
       className={buttonClassName({ variant, size, block, className })}
       aria-busy={loading || attributes['aria-busy']}
-      {...disabledBecause(!loading && disabled, loading || waiting)}
+      {...pressable({ disabled: !loading && disabled, waiting: loading || waiting })}
     >
       {loading && <Spinner />}
       {children}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './CheckBox.css'
 
 interface CheckBoxProps extends Pressable {
@@ -16,7 +16,7 @@ export const CheckBox = ({ disabled, waiting, onChange, children, ...input }: Ch
       {...input}
       type="checkbox"
       onChange={({ target }) => onChange(target.checked)}
-      {...disabledBecause(disabled, waiting)}
+      {...pressable({ disabled, waiting })}
     />
     <span>{children}</span>
   </label>

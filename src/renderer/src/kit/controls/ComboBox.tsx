@@ -14,7 +14,7 @@ import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './ComboBox.css'
 import { type ComboBoxOption, matchingOptions } from './comboBoxOptions'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import { recoverFocus } from './recoverFocus'
 import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
@@ -56,7 +56,7 @@ export function ComboBox<Value extends string>({
   const [query, setQuery] = useState<string | null>(null)
   const [wantedIndex, setWantedIndex] = useState(0)
   const isOpen = query !== null
-  const unpressable = disabledBecause(disabled, waiting)
+  const unpressable = pressable({ disabled, waiting })
   if (isOpen && unpressable) setQuery(null)
 
   const selected = options.find((option) => option.value === value)

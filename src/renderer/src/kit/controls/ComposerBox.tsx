@@ -1,6 +1,7 @@
 import type { ComponentProps } from 'react'
 import { classNames } from './classNames'
 import './ComposerBox.css'
+import { pressable, type Pressable } from './pressable'
 
 /** The frame of a field for messages: a text area first, then `composer-actions` with what goes with it. */
 export const ComposerBox = (attributes: ComponentProps<'div'>) => (
@@ -14,10 +15,10 @@ export const ComposerAlert = ({ children }: { children: string }) => (
   </p>
 )
 
-interface RoundButtonProps extends Omit<
-  ComponentProps<'button'>,
-  'type' | 'className' | 'aria-label'
-> {
+interface RoundButtonProps
+  extends
+    Pressable,
+    Omit<ComponentProps<'button'>, 'type' | 'className' | 'aria-label' | keyof Pressable> {
   label: string
   isStop?: boolean
 }
@@ -27,6 +28,8 @@ export const RoundButton = ({
   label,
   isStop = false,
   title = label,
+  disabled,
+  waiting,
   ...attributes
 }: RoundButtonProps) => (
   <button
@@ -35,5 +38,6 @@ export const RoundButton = ({
     className={classNames('round-button', isStop && 'round-button--stop')}
     aria-label={label}
     title={title}
+    {...pressable({ disabled, waiting })}
   />
 )

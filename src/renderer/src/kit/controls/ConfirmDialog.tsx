@@ -10,7 +10,7 @@ export interface ConfirmDialogProps {
   /** For what cannot be undone. */
   danger?: boolean
   /** Keeps the action from being started while something else runs. */
-  confirmDisabled?: boolean
+  waiting?: boolean
   /** The confirmed action is running: the dialog stays until it has ended. */
   busy?: boolean
   returnFocusRef?: RefObject<HTMLElement | null>
@@ -29,7 +29,7 @@ export function ConfirmDialog({
   closeLabel,
   confirmLabel,
   danger = false,
-  confirmDisabled = false,
+  waiting,
   busy = false,
   returnFocusRef,
   onConfirm,
@@ -50,13 +50,13 @@ export function ConfirmDialog({
     >
       {details}
       <footer className="app-modal-actions">
-        <Button autoFocus disabled={busy} onClick={onClose}>
+        <Button autoFocus waiting={busy} onClick={onClose}>
           Cancel
         </Button>
         <Button
           variant={danger ? 'danger' : 'primary'}
           loading={busy}
-          disabled={confirmDisabled}
+          waiting={waiting}
           onClick={onConfirm}
         >
           {confirmLabel}

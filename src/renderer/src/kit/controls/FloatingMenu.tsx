@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './FloatingMenu.css'
 import { itemStartingWith } from './menuKeys'
 import { itemReachedBy } from './rovingFocus'
@@ -128,7 +128,7 @@ export function FloatingMenuItem({
         className,
       )}
       onClick={() => choose(onSelect)}
-      {...disabledBecause(disabled, waiting)}
+      {...pressable({ disabled, waiting })}
     >
       {icon}
       <span className="floating-menu-item-label">{children}</span>

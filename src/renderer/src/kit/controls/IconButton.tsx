@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './IconButton.css'
 
 export interface IconButtonProps
@@ -33,7 +33,7 @@ export function IconButton({
         className,
       )}
       style={hasNamedSize ? style : { width: size, height: size, ...style }}
-      {...disabledBecause(disabled, waiting)}
+      {...pressable({ disabled, waiting })}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from 'react'
 import { Button } from './Button'
-import type { Pressable } from './disabledBecause'
+import type { Pressable } from './pressable'
 import { FloatingPanel } from './FloatingPanel'
 import './ListBoxButton.css'
 import { itemReachedBy } from './rovingFocus'

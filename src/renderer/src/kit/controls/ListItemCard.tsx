@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './ListItemCard.css'
 
 export interface ListItemCardProps extends Pressable {
@@ -41,7 +41,7 @@ export function ListItemCard({
         aria-pressed={ariaPressed}
         aria-current={selected || undefined}
         onClick={onSelect}
-        {...disabledBecause(disabled, waiting)}
+        {...pressable({ disabled, waiting })}
       >
         {children}
       </button>

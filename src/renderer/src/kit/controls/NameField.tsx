@@ -31,7 +31,7 @@ export interface NameFieldProps {
   /** Leaving the field saves the name. Otherwise the field stays open. */
   savesOnBlur?: boolean
   /** Nothing can be saved for the moment. */
-  disabled?: boolean
+  waiting?: boolean
   className?: string
   /** Says why this name cannot be had; empty when it can. Without it an empty name closes the field. */
   refuse?(name: string): string
@@ -50,7 +50,7 @@ export interface NameFieldProps {
  *     <NameField label="Folder name" name={name} onSave={rename} onClose={() => setIsRenaming(false)} />
  */
 export function NameField(props: NameFieldProps) {
-  const { label, name = '', start, buttons, disabled = false, refuse, failure } = props
+  const { label, name = '', start, buttons, waiting = false, refuse, failure } = props
   const { onSave, onClose } = props
   /** The change may show everywhere at once, also while it may still fail. */
   const [before] = useState(name)
@@ -69,7 +69,7 @@ export function NameField(props: NameFieldProps) {
 
   async function submit(event?: FormEvent) {
     event?.preventDefault()
-    if (isClosed.current || isSaving || disabled) return
+    if (isClosed.current || isSaving || waiting) return
     const next = draft.trim()
     const refusal = refuse?.(next) ?? ''
     if (refusal) return setError(refusal)
@@ -114,7 +114,7 @@ export function NameField(props: NameFieldProps) {
               size="xs"
               aria-label={buttons.save}
               title={buttons.save}
-              disabled={disabled || isSaving}
+              waiting={waiting || isSaving}
             >
               {isSaving ? <Spinner /> : <Check />}
             </IconButton>

@@ -8,19 +8,18 @@ import {
   useRef,
 } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type DisabledReason } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import { IconButton } from './IconButton'
 import './ReferenceMultiSelect.css'
 import { itemReachedBy } from './rovingFocus'
 import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
 
-export interface ReferenceOption {
+export interface ReferenceOption extends Pressable {
   key: string
   label: string
   detail?: string
   checked: boolean
-  disabled?: DisabledReason
   onChange(checked: boolean): void
 }
 
@@ -198,7 +197,7 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
             size="xs"
             variant="borderless"
             aria-label={props.clearLabel}
-            disabled={disabled}
+            waiting={disabled}
             onClick={() => {
               onQueryChange('')
               field.current?.focus()
@@ -253,7 +252,7 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
                 className={props.circleChecks ? 'is-round' : undefined}
                 checked={option.checked}
                 onChange={({ target }) => option.onChange(target.checked)}
-                {...disabledBecause(option.disabled)}
+                {...pressable(option)}
               />
               <span>{option.label}</span>
               {option.detail && <small>{option.detail}</small>}

@@ -1,13 +1,12 @@
 import { Ellipsis } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { type DisabledReason, type Pressable } from './disabledBecause'
+import type { Pressable } from './pressable'
 import { FloatingMenu, FloatingMenuItem } from './FloatingMenu'
 import { IconButton } from './IconButton'
 
-interface RowAction {
+interface RowAction extends Pressable {
   label: string
   onSelect: () => void
-  disabled?: DisabledReason
   hidden?: boolean
   danger?: boolean
 }
@@ -50,6 +49,7 @@ export function RowActionsMenu({ label, actions, disabled, waiting }: RowActions
               key={action.label}
               danger={action.danger}
               disabled={action.disabled}
+              waiting={action.waiting}
               onSelect={action.onSelect}
             >
               {action.label}

@@ -1,14 +1,13 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type DisabledReason } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import { itemReachedBy } from './rovingFocus'
 import './SegmentedControl.css'
 
-interface SegmentedOption<Value extends string = string> {
+interface SegmentedOption<Value extends string = string> extends Pressable {
   value: Value
   label: ReactNode
   ariaLabel?: string
-  disabled?: DisabledReason
 }
 
 interface SharedProps<Value extends string> {
@@ -83,7 +82,7 @@ function SingleChoice<Value extends string>(props: SingleChoiceProps<Value>) {
           aria-label={option.ariaLabel}
           tabIndex={option === inTabOrder ? 0 : -1}
           onClick={() => onChange(option.value)}
-          {...disabledBecause(option.disabled)}
+          {...pressable(option)}
         >
           {option.label}
         </button>
@@ -110,7 +109,7 @@ function MultipleChoice<Value extends string>(props: MultipleChoiceProps<Value>)
           aria-pressed={value.includes(option.value)}
           aria-label={option.ariaLabel}
           onClick={() => toggle(option.value)}
-          {...disabledBecause(option.disabled)}
+          {...pressable(option)}
         >
           {option.label}
         </button>

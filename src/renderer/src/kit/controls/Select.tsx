@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react'
 import type { ComponentProps, KeyboardEvent, MouseEvent } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './Select.css'
 
 export interface SelectOption<Value extends string> {
@@ -38,7 +38,7 @@ export function Select<Value extends string>({
   waiting,
   ...attributes
 }: SelectProps<Value>) {
-  const unpressable = disabledBecause(disabled, waiting)
+  const unpressable = pressable({ disabled, waiting })
   return (
     <span className={classNames('select', `select--${appearance}`, className)}>
       <select

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type Pressable } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import './SlideToggle.css'
 
 /** Pixels; what is left out keeps the usual look. */
@@ -42,7 +42,7 @@ export function SlideToggle({
       aria-label={label}
       aria-describedby={describedBy}
       onClick={() => onChange(!checked)}
-      {...disabledBecause(disabled, waiting)}
+      {...pressable({ disabled, waiting })}
     >
       <span className="slide-toggle-thumb" />
     </button>

@@ -1,17 +1,16 @@
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
 import { classNames } from './classNames'
-import { disabledBecause, type DisabledReason } from './disabledBecause'
+import { pressable, type Pressable } from './pressable'
 import { IconButton } from './IconButton'
 import { itemReachedBy } from './rovingFocus'
 import './Tabs.css'
 
-export interface TabItem<Value extends string = string> {
+export interface TabItem<Value extends string = string> extends Pressable {
   value: Value
   label: ReactNode
   title?: string
   icon?: ReactNode
-  disabled?: DisabledReason
   close?: { label: string; onClose: () => void }
 }
 
@@ -96,7 +95,7 @@ export function Tabs<Value extends string>({
                     title={item.title}
                     onClick={() => onChange(item.value)}
                     onKeyDown={(event) => handleKey(event, item)}
-                    {...disabledBecause(item.disabled)}
+                    {...pressable(item)}
                   >
                     {item.icon}
                     <span className="tabs-tab-label">{item.label}</span>

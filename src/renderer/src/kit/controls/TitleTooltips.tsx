@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { DISABLED } from './disabledBecause'
+import { DISABLED } from './pressable'
 import { TooltipText } from './Tooltip'
 
 interface ShownTitle {
@@ -15,8 +15,7 @@ const EXPLAINED = `[title]:not(iframe), ${DISABLED}`
 
 /**
  * Shows the `title` of whatever the pointer rests on as all tooltips look, in place of the browser's own, and why
- * a control can't be pressed: at once when somebody tries to. The keyboard gets it for the same controls and for
- * buttons that only have an icon.
+ * a control can't be pressed: at once when somebody tries to. The keyboard gets it, too.
  */
 export function TitleTooltips() {
   const [shown, setShown] = useState<ShownTitle | null>(null)
@@ -40,14 +39,14 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
     giveBack()
     explained = null
   }
-  function enter(element: Element | null, delay = REST_MS) {
+  function enter(element: Element | null) {
     if (element === explained) return
     leave()
     if (!element) return
     explained = element
     title = element.getAttribute('title') ?? ''
     giveBack = title ? takeTitle(element, title) : () => {}
-    timer = setTimeout(explain, delay)
+    timer = setTimeout(explain, REST_MS)
   }
   function explain() {
     if (!explained?.isConnected) return
@@ -60,15 +59,11 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
     name: Name,
     run: (event: DocumentEventMap[Name]) => void,
   ) => document.addEventListener(name, run, { capture: true, signal: listening.signal })
-  const explainedAt = (target: EventTarget | null, selector = EXPLAINED) =>
-    target instanceof Element ? target.closest(selector) : null
+  const explainedAt = (target: EventTarget | null) =>
+    target instanceof Element ? target.closest(EXPLAINED) : null
   listen('pointerover', ({ target }) => enter(explainedAt(target)))
   listen('keyup', ({ key }) => {
-    const focused = document.activeElement
-    const hasMoved = key === 'Tab' || key.startsWith('Arrow')
-    if (!hasMoved || !focused) return
-    if (focused.matches(DISABLED) || (focused.matches('[title]') && !focused.textContent))
-      enter(focused)
+    if (key === 'Tab' || key.startsWith('Arrow')) enter(explainedAt(document.activeElement))
   })
   listen('focusout', leave)
   // Whoever presses knows what it is, and what scrolls takes its place along.
@@ -77,8 +72,8 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
   listen('keydown', hide)
   // Enter in the field of a form presses its button, too.
   listen('click', ({ target }) => {
-    const pressed = explainedAt(target, DISABLED)
-    if (!pressed) return
+    const pressed = explainedAt(target)
+    if (!pressed?.matches(DISABLED)) return
     enter(pressed)
     explain()
   })
@@ -88,20 +83,15 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
   }
 }
 
-/** What isn't there to be read already. */
+/** Why it can't be pressed, else its title. What is cut off shows in any case. */
 function textOf(element: Element, title: string): string {
-  const reason = element.matches(DISABLED) && element.getAttribute('aria-description')
-  const isIcon = !element.textContent && element.querySelector('svg')
-  const name = title || (isIcon && element.getAttribute('aria-label'))
-  return [name && !isReadable(element, name) && name, reason].filter(Boolean).join('\n')
-}
-
-/** It says no more than what stands there, and nothing of that is cut off. */
-const isReadable = (element: Element, text: string) =>
-  element.textContent.includes(text) &&
-  ![element, ...element.querySelectorAll('*')].some(
+  const isCut = [element, ...element.querySelectorAll('*')].some(
     (part) => part.scrollWidth > part.clientWidth && getComputedStyle(part).overflowX !== 'visible',
   )
+  const reason = element.matches(DISABLED) ? element.getAttribute('aria-description') : null
+  const saysMore = !reason && !element.textContent.includes(title)
+  return [(isCut || saysMore) && title, reason].filter(Boolean).join('\n')
+}
 
 /** Keeps the browser from showing it. A control without any other name keeps that. Returns what undoes it. */
 function takeTitle(element: Element, text: string): () => void {

@@ -10,7 +10,7 @@ import {
 import { createPortal } from 'react-dom'
 import { pageZoom } from '../lib/pageZoom'
 import { classNames } from './classNames'
-import { DISABLED } from './disabledBecause'
+import { DISABLED } from './pressable'
 import './Tooltip.css'
 import { placeTooltip, type TooltipPlacement, tooltipMaxWidth } from './tooltipPlacement'
 

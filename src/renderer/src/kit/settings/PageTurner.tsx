@@ -21,14 +21,16 @@ export function PageTurner(props: PageTurnerProps) {
     <div className="page-turner">
       <Button
         size="sm"
-        disabled={isLoading || shown.offset === 0}
+        disabled={shown.offset === 0 && 'This is the first page.'}
+        waiting={isLoading}
         onClick={() => goTo(shown.offset - PAGE)}
       >
         {previous}
       </Button>
       <Button
         size="sm"
-        disabled={isLoading || nextOffset === null}
+        disabled={nextOffset === null && 'This is the last page.'}
+        waiting={isLoading}
         onClick={() => nextOffset !== null && goTo(nextOffset)}
       >
         {next}

@@ -20,8 +20,8 @@ export const RefreshButton = ({
     size="sm"
     aria-label={label}
     title="Refresh"
-    aria-disabled={isRefreshing}
-    onClick={() => !isRefreshing && onRefresh()}
+    waiting={isRefreshing}
+    onClick={onRefresh}
   >
     {isRefreshing ? <Spinner /> : <RefreshCw />}
   </IconButton>

@@ -38,8 +38,8 @@ export function RemovalButton(props: RemovalButtonProps) {
         variant="borderless"
         aria-label={label}
         title={`${verb} ${name}`}
-        aria-disabled={isSaving}
-        onClick={() => !isSaving && setIsAsking(true)}
+        waiting={isSaving}
+        onClick={() => setIsAsking(true)}
       >
         {isSaving ? <Spinner /> : ICONS[verb]}
       </IconButton>

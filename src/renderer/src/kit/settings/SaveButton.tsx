@@ -15,8 +15,7 @@ export function SaveButton({ isSaving, isChanged = true, problem, ...button }: S
       {...button}
       variant={hindrance ? 'secondary' : 'primary'}
       loading={isSaving}
-      waiting={Boolean(hindrance)}
-      title={hindrance || undefined}
+      disabled={hindrance}
     />
   )
 }

@@ -5,6 +5,7 @@ import { RecordingControl, RecordingMeter } from '@renderer/features/recordings'
 import logo from '@renderer/kit/assets/loomwell-logo.png'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import type { ElapsedTime } from './elapsedTime'
 import './MeetingOverlayBar.css'
@@ -35,7 +36,7 @@ export function MeetingOverlayBar(props: MeetingOverlayBarProps) {
       variant="borderless"
       size="xs"
       aria-label={label}
-      disabled={busy === 'dismiss' || busy === 'summary'}
+      waiting={busy === 'dismiss' || busy === 'summary'}
       onClick={props.onDismiss}
     >
       <X />
@@ -61,7 +62,7 @@ export function MeetingOverlayBar(props: MeetingOverlayBarProps) {
         <Named as="Start recording">
           <RecordingControl
             aria-label="Start recording"
-            disabled={busy === 'start'}
+            waiting={busy === 'start'}
             onClick={props.onStart}
           />
         </Named>
@@ -85,7 +86,7 @@ export function MeetingOverlayBar(props: MeetingOverlayBarProps) {
           <RecordingControl
             recording
             aria-label="Stop recording"
-            disabled={busy === 'stop'}
+            waiting={busy === 'stop'}
             onClick={props.onStop}
           />
         </div>
@@ -112,8 +113,8 @@ export function MeetingOverlayBar(props: MeetingOverlayBarProps) {
             type="button"
             className="meeting-bar__open"
             aria-label="Open recording summary"
-            disabled={busy === 'summary'}
             onClick={props.onOpenSummary}
+            {...pressable({ waiting: busy === 'summary' })}
           >
             <NotebookText />
           </button>
@@ -129,7 +130,7 @@ export function MeetingOverlayBar(props: MeetingOverlayBarProps) {
       {!isSilent && <i className="meeting-bar__dot" aria-hidden="true" />}
       <p role="status">{isSilent ? 'Microphone didn’t start' : 'System audio permission needed'}</p>
       {isSilent ? (
-        <Button variant="primary" disabled={busy === 'start'} onClick={props.onStart}>
+        <Button variant="primary" waiting={busy === 'start'} onClick={props.onStart}>
           Retry
         </Button>
       ) : (

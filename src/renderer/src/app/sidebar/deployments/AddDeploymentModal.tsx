@@ -55,7 +55,7 @@ export function AddDeploymentModal({ onClose }: { onClose(): void }) {
           onChange={setUrl}
         />
         <footer className="app-modal-actions">
-          <Button type="submit" variant="primary" disabled={step !== 'typing'}>
+          <Button type="submit" variant="primary" waiting={step !== 'typing'}>
             {step === 'typing' ? 'Continue' : <LoadingLabel label="Connecting" />}
           </Button>
         </footer>

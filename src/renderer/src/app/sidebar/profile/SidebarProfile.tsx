@@ -43,7 +43,7 @@ export function SidebarProfile(props: SidebarProfileProps) {
           <AccountMenu {...props} />
         </>
       ) : (
-        <Button size="xs" disabled={!authReady || isBusy} onClick={onLogin}>
+        <Button size="xs" waiting={!authReady || isBusy} onClick={onLogin}>
           Log in
         </Button>
       )}
@@ -118,7 +118,7 @@ function AccountMenu({
           ariaLabel="Confirm log out"
           closeLabel="Close logout confirmation"
           confirmLabel="Log out"
-          confirmDisabled={isBusy}
+          waiting={isBusy}
           returnFocusRef={button}
           onClose={() => setIsLeaving(false)}
           onConfirm={() => {

@@ -1,7 +1,12 @@
 import { Bot } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { BuilderComposer, BuilderPanel, ClearChatDialog } from '@renderer/features/builder'
+import {
+  BuilderComposer,
+  BuilderPanel,
+  ClearChatDialog,
+  whyNotCleared,
+} from '@renderer/features/builder'
 import { LiveStatus } from '@renderer/features/transcript'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
@@ -101,7 +106,12 @@ function Header({ builder, state }: PartProps) {
             ref={clearButton}
             variant="ghost"
             aria-label="Clear builder chat"
-            disabled={running.has('clear') || isBusy || isReadOnly(state) || !timeline.hasContent}
+            waiting={running.has('clear')}
+            disabled={
+              isReadOnly(state)
+                ? 'This chat is archived. Continue in a new one.'
+                : whyNotCleared(isBusy, !timeline.hasContent)
+            }
             onClick={() => setClearing('asking')}
           >
             Clear
@@ -111,7 +121,7 @@ function Header({ builder, state }: PartProps) {
       {clearing && (
         <ClearChatDialog
           ariaLabel="Clear Agent Builder chat"
-          confirmDisabled={isBusy}
+          waiting={isBusy}
           busy={running.has('clear')}
           error={clearing === 'failed' ? error : ''}
           returnFocusRef={clearButton}
@@ -146,7 +156,8 @@ function Composer({ builder, state }: PartProps) {
       onSend={() => void send()}
       onStop={() => void builder.stop()}
       isWorking={isWorking(timeline)}
-      isWaiting={running.has('send') || running.has('stop') || isOpening || isReadOnly(state)}
+      isWaiting={running.has('send') || running.has('stop') || isOpening}
+      obstacle={isReadOnly(state) && 'This chat is archived. Continue in a new one.'}
     />
   )
 }

@@ -34,8 +34,14 @@ interface AgentDraftEditorProps {
   children: ReactNode
 }
 
-const NOTHING_TO_SAVE =
-  'There are no changes to save. You can commit the draft in the list of drafts.'
+function whyNotUpdated({ agent, draft, form, isGone }: DraftEditorState): string | undefined {
+  if (isGone && !agent) return 'This agent was deleted. Discard the draft.'
+  if (!form?.name.trim()) return 'Give the agent a name first.'
+  if (isGone || !draft || !isSaved(form, draft) || isCommittable(draft)) return undefined
+  return draft.draft_version > 0
+    ? 'There are no changes to save. You can commit the draft in the list of drafts.'
+    : 'Change something first.'
+}
 
 /** The form of an agent's draft. "Update" saves and commits it. */
 export function AgentDraftEditor({
@@ -68,7 +74,6 @@ export function AgentDraftEditor({
   const holdsChanges =
     isDirty(state) || (agent !== null && draftChanges(agent, draft, connectorName).length > 0)
   const isDeleted = isGone && !agent
-  const isUseless = !isGone && isSaved(form, draft) && !isCommittable(draft)
   return (
     <form ref={element} className="draft-editor" aria-label="Draft editor" onSubmit={submit}>
       <fieldset className="draft-fields" disabled={isSaving}>
@@ -102,7 +107,8 @@ export function AgentDraftEditor({
         {agent?.archived && (
           <span role="group" aria-label="Agent lifecycle">
             <Button
-              disabled={isSaving || (agent.lock_version ?? null) === null}
+              waiting={isSaving}
+              disabled={(agent.lock_version ?? null) === null && 'This agent was never stored.'}
               onClick={() => void run(() => catalogue.changeState(agentSelector(agent), 'restore'))}
             >
               Restore
@@ -110,18 +116,13 @@ export function AgentDraftEditor({
           </span>
         )}
         <Button
-          disabled={isSaving || (draft.draft_version < 1 && !isDirty(state))}
+          waiting={isSaving}
+          disabled={draft.draft_version < 1 && !isDirty(state) && 'There is nothing to discard.'}
           onClick={() => (holdsChanges ? setIsAsking(true) : discard())}
         >
           Discard
         </Button>
-        <Button
-          type="submit"
-          variant="primary"
-          loading={isSaving}
-          title={isUseless && draft.draft_version > 0 ? NOTHING_TO_SAVE : undefined}
-          disabled={!form.name.trim() || isUseless || isDeleted}
-        >
+        <Button type="submit" variant="primary" loading={isSaving} disabled={whyNotUpdated(state)}>
           Update
         </Button>
       </footer>
@@ -170,7 +171,7 @@ function DraftFields({ catalogue, form, isSaving, onChange }: DraftFieldsProps) 
         onChange={({ target }) => onChange({ instructions: target.value })}
       />
       <Choices of={models} name="models">
-        {(choices) => <ModelFields models={choices} disabled={isSaving} {...{ form, onChange }} />}
+        {(choices) => <ModelFields models={choices} waiting={isSaving} {...{ form, onChange }} />}
       </Choices>
       <Choices of={capabilities} name="capabilities">
         {(groups) => (

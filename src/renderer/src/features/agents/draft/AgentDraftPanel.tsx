@@ -51,7 +51,8 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           variant="ghost"
           aria-label="Discard all drafts"
           loading={isDiscarding}
-          disabled={reviews.length === 0 || isBusy}
+          disabled={reviews.length === 0 && 'There are no drafts.'}
+          waiting={isBusy}
           onClick={onDiscardAll}
         >
           Discard all
@@ -61,7 +62,8 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           variant={reviews.length > 0 ? 'primary' : 'secondary'}
           aria-label="Commit all drafts"
           loading={committing === 'all'}
-          disabled={reviews.length === 0 || isBusy}
+          disabled={reviews.length === 0 && 'There are no drafts.'}
+          waiting={isBusy}
           onClick={onCommitAll}
         >
           Commit all

@@ -99,7 +99,7 @@ function Capability({ name, group, value, onChange }: CapabilityProps) {
           label={`${label}: ${state}${lock ? ` (${lock})` : ''}`}
           checked={isOn}
           // The Builder may have switched on what does not go together: then it can be switched off here.
-          disabled={lock !== null && !isOn}
+          disabled={!isOn && lock}
           aria-describedby={lock ? noteId : undefined}
           onChange={set}
         />

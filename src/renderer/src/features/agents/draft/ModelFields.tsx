@@ -21,12 +21,12 @@ function readableModelName(provider: string, modelId: string, displayName: strin
 interface ModelFieldsProps {
   models: readonly AgentModelChoice[]
   form: DraftForm
-  disabled: boolean
+  waiting: boolean
   onChange(change: Partial<DraftForm>): void
 }
 
 /** Which model an agent uses, and how hard it thinks. */
-export function ModelFields({ models, form, disabled, onChange }: ModelFieldsProps) {
+export function ModelFields({ models, form, waiting, onChange }: ModelFieldsProps) {
   const id = useId()
   const { model_policy, thinking_policy } = form
   const isInherited = model_policy.mode !== 'pinned'
@@ -65,7 +65,7 @@ export function ModelFields({ models, form, disabled, onChange }: ModelFieldsPro
           id={id}
           ariaLabel="Default model"
           stacked
-          disabled={disabled}
+          waiting={waiting}
           value={value}
           placeholder={isInherited ? undefined : modelLabel(model_policy)}
           options={[{ value: INHERIT, label: 'Inherit default model' }, ...options]}
@@ -77,7 +77,7 @@ export function ModelFields({ models, form, disabled, onChange }: ModelFieldsPro
         <ReasoningEffortSelector
           value={kept ?? 'medium'}
           allowedEfforts={efforts}
-          disabled={disabled}
+          waiting={waiting}
           inheritance={{
             isInherited: isThinkingInherited,
             onInherit: () => onChange({ thinking_policy: { mode: 'inherit' } }),

@@ -44,7 +44,7 @@ export function AgentCatalogList({
                   className="slide-toggle--ink"
                   label={`${name || 'Agent'}: ${state}`}
                   checked={enabled === true}
-                  disabled={changing.has(selector)}
+                  waiting={changing.has(selector)}
                   onChange={() => onToggle(agent)}
                 />
               )

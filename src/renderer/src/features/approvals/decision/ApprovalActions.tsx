@@ -33,7 +33,8 @@ export function ApprovalActions({
         // It takes no focus before it can be pressed again.
         ref={canAllow ? refocusAfter(decision, 'allow') : undefined}
         variant="affirmative"
-        disabled={isSending || !canAllow}
+        disabled={!canAllow && 'You can say Yes once all of it is shown and checked.'}
+        waiting={isSending}
         onClick={() => void decision.decide('allow')}
       >
         Yes
@@ -41,7 +42,7 @@ export function ApprovalActions({
       <Button
         ref={refocusAfter(decision, 'deny')}
         variant="dangerOutline"
-        disabled={isSending}
+        waiting={isSending}
         onClick={() => void decision.decide('deny')}
       >
         No

@@ -79,7 +79,7 @@ function ChoiceForm({
             label: location.name,
             hint: hintOf(location),
           }))}
-          disabled={isPlanning}
+          waiting={isPlanning}
           onChange={(targetSpace) => choose({ targetSpace })}
         />
       </label>

@@ -36,7 +36,7 @@ export function InstallationReview({ installation, review }: InstallationReviewP
         <Button
           variant="ghost"
           className="blueprint-back"
-          disabled={isSaving}
+          waiting={isSaving}
           onClick={installation.backToChoice}
         >
           <ArrowLeft />

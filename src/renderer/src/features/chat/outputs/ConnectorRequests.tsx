@@ -142,7 +142,7 @@ function ConnectorRequestCard({
             size="sm"
             aria-label="Open Settings"
             title="Open Settings"
-            disabled={phase === 'connecting'}
+            waiting={phase === 'connecting'}
             onClick={onOpenSettings}
           >
             <Settings />

@@ -62,7 +62,7 @@ export function VersionRestoreCard({ request, onRestore }: VersionRestoreCardPro
             </ConsentButton>
             <Button
               variant="dangerOutline"
-              disabled={state === 'restoring'}
+              waiting={state === 'restoring'}
               onClick={() => setState('declined')}
             >
               No

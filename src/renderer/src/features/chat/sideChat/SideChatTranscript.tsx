@@ -64,7 +64,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
             <div className="side-chat-more">
               <Button
                 variant="link"
-                disabled={isLoadingMoreMessages}
+                waiting={isLoadingMoreMessages}
                 aria-busy={isLoadingMoreMessages}
                 onClick={loadMore}
               >

@@ -139,7 +139,7 @@ export function ResultPreview(props: ResultPreviewProps) {
             <Button
               variant="primary"
               className="inbox-preview-fork"
-              disabled={isBusy}
+              waiting={isBusy}
               onClick={() => void openFork()}
             >
               <GitFork /> Fork Conversation

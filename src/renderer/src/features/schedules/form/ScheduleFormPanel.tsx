@@ -47,7 +47,10 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
   const { title, prompt, kind, when, recurrence, timezone } = form
   const isUntimed = kind === 'one_shot' && !when.trim()
   const needsTime = !schedule || isRetimed(form, stored)
-  const isComplete = title.trim() && prompt.trim() && !(isUntimed && needsTime)
+  const missing =
+    (!title.trim() && 'Enter a title first.') ||
+    (!prompt.trim() && 'Say what the agent should do.') ||
+    (isUntimed && needsTime && 'Choose a time first.')
   const hint = timezone && (
     <span id={hintId} className="field-hint">
       Times are in {timezone}
@@ -56,7 +59,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
 
   async function submit(event: FormEvent) {
     event.preventDefault()
-    if (!form || !isComplete) return
+    if (!form || missing) return
     const problem = problemOf(form, schedule ? stored : undefined)
     if (problem) return setError(problem)
     const client = createScheduleClient(connection.transport)
@@ -146,19 +149,13 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
           />
         )}
         <footer>
-          <Button
-            type="submit"
-            variant="primary"
-            size="md"
-            loading={isSaving}
-            disabled={!isComplete}
-          >
+          <Button type="submit" variant="primary" size="md" loading={isSaving} disabled={missing}>
             {schedule ? 'Save changes' : 'Create schedule'}
           </Button>
           <Button
             variant="ghost"
             size="md"
-            disabled={isSaving}
+            waiting={isSaving}
             onClick={() => {
               forget()
               onClose()

@@ -110,7 +110,7 @@ function AddressForm({ url, error, isBusy, onSubmit, onUrlChange }: AddressFormP
   return (
     <form ref={form} className="auth-form" noValidate onSubmit={onSubmit}>
       <DeploymentAddressField value={url} error={error} disabled={isBusy} onChange={onUrlChange} />
-      <Button type="submit" variant="primary" size="lg" block disabled={isBusy}>
+      <Button type="submit" variant="primary" size="lg" block waiting={isBusy}>
         {isBusy ? <LoadingLabel label="Connecting" /> : 'Continue'}
       </Button>
     </form>

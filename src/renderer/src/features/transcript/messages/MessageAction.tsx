@@ -1,11 +1,10 @@
-import type { ComponentProps } from 'react'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { IconButton, type IconButtonProps } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import './MessageActions.css'
 
 export const WAIT_FOR_ANSWER = 'Wait for the current response to finish'
 
-interface MessageActionProps extends ComponentProps<'button'> {
+interface MessageActionProps extends IconButtonProps {
   name: string
   /** The name, where there is nothing more to say. */
   tooltip?: string

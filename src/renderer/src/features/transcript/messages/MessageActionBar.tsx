@@ -31,10 +31,6 @@ export function MessageActionBar({
   canFork = false,
   isLatest = true,
 }: MessageActionBarProps) {
-  const whenAllowed = (isAllowed: boolean, tooltip: string) => ({
-    disabled: !isAllowed,
-    tooltip: isAllowed ? tooltip : WAIT_FOR_ANSWER,
-  })
   const rate = (rating: 'up' | 'down') => ({
     'aria-pressed': feedback === rating,
     onClick: () => onFeedback(feedback === rating ? null : rating),
@@ -51,7 +47,7 @@ export function MessageActionBar({
       {onForkFromHere && (
         <MessageAction
           name="Fork from here"
-          {...whenAllowed(canFork, 'Fork from here')}
+          disabled={!canFork && WAIT_FOR_ANSWER}
           onClick={onForkFromHere}
         >
           <GitFork />
@@ -59,14 +55,16 @@ export function MessageActionBar({
       )}
       <MessageAction
         name="Thumbs up"
-        {...whenAllowed(canFeedback, 'Good response')}
+        tooltip="Good response"
+        disabled={!canFeedback && WAIT_FOR_ANSWER}
         {...rate('up')}
       >
         <ThumbsUp />
       </MessageAction>
       <MessageAction
         name="Thumbs down"
-        {...whenAllowed(canFeedback, 'Bad response')}
+        tooltip="Bad response"
+        disabled={!canFeedback && WAIT_FOR_ANSWER}
         {...rate('down')}
       >
         <ThumbsDown />

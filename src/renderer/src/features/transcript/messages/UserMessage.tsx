@@ -84,8 +84,7 @@ export function UserMessage({
           <MessageAction
             ref={editButton}
             name={editLabel}
-            tooltip={canEdit ? editLabel : editHint}
-            disabled={!canEdit}
+            disabled={!canEdit && editHint}
             onClick={() => setIsEditing(true)}
           >
             <Pencil />

@@ -133,7 +133,7 @@ export function OpenReview(props: OpenReviewProps) {
           </Disclosure>
         )}
         {older.hasMore && (
-          <Button disabled={older.isLoading} onClick={() => void older.load()}>
+          <Button waiting={older.isLoading} onClick={() => void older.load()}>
             {older.isLoading ? 'Loading…' : 'Load earlier reviews'}
           </Button>
         )}

@@ -60,8 +60,8 @@ export function ReviewForm(props: ReviewFormProps) {
               className="review-choice"
               subject={review.records[0]?.predecessor?.output_message ?? ''}
               aria-label={name}
-              title={obstacle ?? undefined}
-              disabled={isBusy || obstacle !== null}
+              disabled={obstacle}
+              waiting={isBusy}
               onClick={() => onChoose(value)}
             >
               <b>{name}</b>

@@ -40,16 +40,21 @@ export function RetryDialog({ snapshot, commands, onClose }: RetryDialogProps) {
           Retrying starts this step again and may repeat those actions. Check the previous actions
           before continuing. Normal permissions and Auto Review still apply.
         </p>
-        <CheckBox checked={isChecked} disabled={isBusy} onChange={setIsChecked}>
+        <CheckBox checked={isChecked} waiting={isBusy} onChange={setIsChecked}>
           I checked the previous actions and want to rerun this step, even if those actions happen
           again.
         </CheckBox>
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" loading={isBusy} disabled={!isChecked || isStale}>
+          <Button
+            type="submit"
+            variant="primary"
+            loading={isBusy}
+            disabled={isStale ? error : !isChecked && 'Check the previous actions first.'}
+          >
             Retry From Failed
           </Button>
         </footer>

@@ -52,10 +52,9 @@ export function RunHeader(props: RunHeaderProps) {
 function RunActions(props: RunHeaderProps) {
   const { snapshot, view, commands, isConnected, onRetry, onRefresh } = props
   const { run } = snapshot
-  const { isBusy, isStale, pending, send } = commands
+  const { isBusy, obstacleTo, pending, send } = commands
   const navigate = useNavigate()
   const canRetry = run.status === 'failed' && run.retry_allowed && !run.retry_run_id
-  const isOther = (action: string) => pending !== null && pending.action !== action
   const named = (action: string, label: string) =>
     pending?.action === action ? `Retry ${label}` : label
   return (
@@ -69,7 +68,10 @@ function RunActions(props: RunHeaderProps) {
         <Button
           variant="primary"
           waiting={isBusy}
-          disabled={isStale || !isConnected}
+          disabled={
+            obstacleTo('retry') ??
+            (!isConnected && 'The connection is lost. Wait until it is back.')
+          }
           onClick={onRetry}
         >
           {isBusy ? 'Retrying…' : 'Retry From Failed'}
@@ -88,7 +90,7 @@ function RunActions(props: RunHeaderProps) {
         <Button
           variant="primary"
           waiting={isBusy}
-          disabled={isStale || isOther('continue')}
+          disabled={obstacleTo('continue')}
           onClick={() => send('continue')}
         >
           {named('continue', 'Continue')}
@@ -98,7 +100,7 @@ function RunActions(props: RunHeaderProps) {
         <Button
           variant="dangerOutline"
           waiting={isBusy}
-          disabled={isStale || isOther('stop')}
+          disabled={obstacleTo('stop')}
           onClick={() => send('stop')}
         >
           {named('stop', 'Stop')}
@@ -113,7 +115,7 @@ function RunState(props: RunHeaderProps) {
   const { snapshot, view, commands, hasReviews, selectedId, onSelect } = props
   const { run } = snapshot
   const { current_node_id: current } = run
-  const { isBusy, isStale, pending, send } = commands
+  const { isBusy, obstacleTo, pending, send } = commands
   const { choices } = view
   if (run.stop_requested_at && !view.isOver)
     return <span className="run-state">Stopping · an in-flight action may finish</span>
@@ -132,7 +134,7 @@ function RunState(props: RunHeaderProps) {
         <Button
           key={value}
           waiting={isBusy}
-          disabled={isStale || (pending !== null && pending.choice !== value)}
+          disabled={obstacleTo('review-choice', value)}
           onClick={() => send('review-choice', { choice: value })}
         >
           {pending?.choice === value ? `Retry: ${label}` : label}

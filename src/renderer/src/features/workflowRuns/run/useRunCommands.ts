@@ -58,6 +58,8 @@ export interface RunCommands {
   announcement: string
   /** The run is not as it is shown: nothing can be told to it before it is read again. */
   isStale: boolean
+  /** Why this cannot be told to the run now. */
+  obstacleTo(action: WorkflowRunAction, choice?: string): string | undefined
   /** Nobody knows whether this one has arrived: only the same can be sent again. */
   pending: Pick<RunCommand, 'action' | 'choice'> | null
   send(
@@ -110,15 +112,21 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
     if (answer && action === 'retry' && page.current) void navigate(runPath(answer) + search)
   }
 
+  const isStale = isSame && outcome === 'stale'
+  function obstacleTo(action: WorkflowRunAction, choice?: string) {
+    if (isStale) return words.changed(action)
+    const isOther = isUnknown && (last.action !== action || last.choice !== choice)
+    return isOther ? 'Another request is still to be confirmed. Retry that one first.' : undefined
+  }
   return {
     isBusy: isSaving,
     error: isSame ? error : '',
     announcement: notice && last ? words.done(last.action, run) : '',
-    isStale: isSame && outcome === 'stale',
+    isStale,
+    obstacleTo,
     pending: isUnknown ? last : null,
     send(action, details = {}) {
-      const isOther = isUnknown && (last.action !== action || last.choice !== details.choice)
-      if (isSaving || isOther || (isSame && outcome === 'stale')) return
+      if (isSaving || obstacleTo(action, details.choice)) return
       void submit(isUnknown ? last : { action, ...details, expected_state_generation: generation })
     },
     settle() {

@@ -7,6 +7,7 @@ import {
   BuilderPanel,
   BuilderRequest,
   ClearChatDialog,
+  whyNotCleared,
 } from '@renderer/features/builder'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useStarted } from '@renderer/kit/lib/useStarted'
@@ -94,7 +95,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
       {clearing && (
         <ClearChatDialog
           ariaLabel="Clear Workflow Builder chat"
-          confirmDisabled={isActive}
+          waiting={isActive}
           busy={isBusy}
           error={clearing === 'failed' ? error : ''}
           onConfirm={() => void clear()}
@@ -132,8 +133,10 @@ function useReports(
   setClearing: (step: 'asking') => void,
 ) {
   const isActive = isActiveStatus(jobStatus)
-  const isWaiting = props.isSaving || isBusy || !isFollowing || isActive
-  const cannotClear = props.readOnly || isWaiting || messages.length === 0
+  const waiting = props.isSaving || isBusy || !isFollowing
+  const disabled = props.readOnly
+    ? 'An archived workflow keeps its chat.'
+    : whyNotCleared(isActive, messages.length === 0)
   const tellActive = useEffectEvent(props.onActiveChange)
   const tellChange = useEffectEvent(props.onDraftChanged)
   const tellClearAction = useEffectEvent(props.onClearActionChange)
@@ -143,8 +146,8 @@ function useReports(
     if (draftChanges > 0) tellChange()
   }, [draftChanges])
   useEffect(
-    () => tellClearAction({ disabled: cannotClear, onClick: () => setClearing('asking') }),
-    [setClearing, cannotClear],
+    () => tellClearAction({ disabled, waiting, onClick: () => setClearing('asking') }),
+    [setClearing, disabled, waiting],
   )
   useEffect(
     () => () => {

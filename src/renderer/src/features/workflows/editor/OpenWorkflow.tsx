@@ -27,7 +27,7 @@ import { type PanelName, SidePanel } from './SidePanel'
 import { TestRunDialog } from './TestRunDialog'
 import { useFormKeys } from './useFormKeys'
 import { useWorkflowActions } from './useWorkflowActions'
-import { WorkflowHeader } from './WorkflowHeader'
+import { whyLocked, WorkflowHeader } from './WorkflowHeader'
 import { WorkflowState } from './WorkflowState'
 
 const VIEWS = [
@@ -180,7 +180,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
               “{workflowNodeTitle(step)}” was deleted.{' '}
               <Button
                 variant="link"
-                disabled={view.isFormLocked}
+                disabled={view.isFormLocked && (whyLocked(view) || 'Save your changes first.')}
                 onClick={() => {
                   editor.edit(withDeletedStep(local, step.id))
                   select(step.id)
@@ -205,7 +205,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
                 isMakingVersion={actions.isMakingVersion}
                 hasChanges={view.hasChanges}
                 isDirty={isDirty}
-                disabled={isBusy || view.isLocked || isDirty}
+                disabled={whyLocked(view)}
+                waiting={isBusy}
                 onActivate={actions.activate}
               />
             </>
@@ -318,7 +319,7 @@ function AskInChat({ workflow, disabled }: { workflow: Workflow; disabled: boole
       className="workflow-ask"
       aria-label="Ask in Chat"
       title="Ask in Chat"
-      disabled={disabled}
+      disabled={disabled && 'Agents don’t see your changes yet. Save them first.'}
       onClick={() => prefillNewChat('', { title, icon: 'workflow', content })}
     >
       <MessageCircle />

@@ -62,11 +62,7 @@ export function SidePanel(props: SidePanelProps) {
         keepsPanels
         actions={
           !isDetails && (
-            <Button
-              variant="ghost"
-              disabled={clearAction?.disabled ?? true}
-              onClick={clearAction?.onClick}
-            >
+            <Button variant="ghost" waiting={!clearAction} {...clearAction}>
               Clear chat
             </Button>
           )

@@ -70,14 +70,14 @@ export function TestRunDialog(props: TestRunDialogProps) {
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
           <Button
             type="submit"
             variant="primary"
             loading={isBusy}
-            disabled={isStale || inputError !== ''}
+            disabled={isStale ? error : inputError}
           >
             Run
           </Button>

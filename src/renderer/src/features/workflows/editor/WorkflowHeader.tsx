@@ -5,7 +5,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FloatingMenuItem, FloatingMenuSeparator } from '@renderer/kit/controls/FloatingMenu'
 import { MenuButton } from '@renderer/kit/controls/MenuButton'
 import { NameField } from '@renderer/kit/controls/NameField'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { pressable, type Pressable } from '@renderer/kit/controls/pressable'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { EditorView } from './editorView'
 
@@ -27,65 +27,81 @@ interface WorkflowHeaderProps {
   onDelete(): void
 }
 
-const BUILDER_AT_WORK = 'Builder is editing the workflow…'
+export const BUILDER_AT_WORK = 'Builder is editing the workflow…'
+export const SAVE_FIRST = 'Save changes before running or activating.'
 
-function saveHint(view: EditorView, isDirty: boolean): string {
-  const { emailIssue, isBuilderAtWork, isRegistering, isValid } = view
-  if (isBuilderAtWork) return BUILDER_AT_WORK
-  if (emailIssue) return emailIssue.message
-  if (isRegistering) return 'Finish registering the Workflow and save changes'
-  if (!isDirty && !isValid) return 'Fix the workflow issues before publishing.'
-  return 'Publish the working draft as an immutable saved version'
+/** Why nobody can change the workflow. */
+export const whyLocked = ({ isBuilderAtWork, isLocked }: EditorView) =>
+  isBuilderAtWork ? BUILDER_AT_WORK : isLocked && 'This workflow is archived.'
+
+function whyNotSaved(view: EditorView, isDirty: boolean) {
+  const { canSave, emailIssue, hasChanges, isCurrent, isValid } = view
+  if (canSave) return null
+  if (emailIssue && !view.isLocked) return emailIssue.message
+  const isBroken = isDirty ? !isCurrent : !isValid
+  return (
+    whyLocked(view) ||
+    (isBroken && 'Fix the workflow issues before publishing.') ||
+    (hasChanges
+      ? 'Its file has to be mended first. Ask an agent in a chat.'
+      : 'There is nothing to save yet.')
+  )
 }
 
-function runHint({ isBuilderAtWork, savedTrigger }: EditorView, isSaved: boolean): string {
-  if (isBuilderAtWork) return BUILDER_AT_WORK
-  if (!isSaved) return 'Save changes before running or activating.'
-  if (!savedTrigger) return 'Save changes to identify the saved trigger on this older Deployment.'
-  return savedTrigger === 'webhook'
-    ? 'Provide text input to test the latest saved version once'
-    : 'Run the latest saved version once without changing its schedule'
-}
+const whyNotRun = (view: EditorView, isSaved: boolean) =>
+  whyLocked(view) ||
+  (!isSaved && SAVE_FIRST) ||
+  (!view.savedTrigger && 'Save changes to identify the saved trigger on this older Deployment.')
 
 /** What the workflow is called, what its draft lacks, and what can be done with it. */
 export function WorkflowHeader(props: WorkflowHeaderProps) {
   const { workflow, view, isDirty, isBusy, back, children } = props
   const { active_version_id: version, title } = workflow
-  const { canSave, hasChanges, isFormLocked, isLocked, isRegistering, issues, savedTrigger } = view
-  const canRun = !isLocked && !isDirty && Boolean(version) && savedTrigger !== null
+  const { hasChanges, isFormLocked, isRegistering, issues, savedTrigger } = view
   return (
     <header className="workflow-header">
       {back}
       <WorkflowTitle
         key={workflow.id}
         name={view.graph?.name ?? title}
-        disabled={isBusy || isFormLocked || isDirty}
+        disabled={whyLocked(view) || ((isFormLocked || isDirty) && 'Save your changes first.')}
+        waiting={isBusy}
         onRename={props.onRename}
       />
       <div className="workflow-actions">
         {issues.length > 0 && <WorkflowIssues issues={issues} onOpen={props.onOpenIssue} />}
         {children}
         {(hasChanges || isRegistering || !version) && (
-          <Tooltip text={saveHint(view, isDirty)}>
-            <Button waiting={isBusy} disabled={!canSave && !isBusy} onClick={props.onSave}>
-              Save changes
-            </Button>
-          </Tooltip>
-        )}
-        <Tooltip text={runHint(view, Boolean(version) && !isDirty)}>
           <Button
-            variant="primary"
+            title={
+              isRegistering
+                ? 'Finish registering the Workflow and save changes'
+                : 'Publish the working draft as an immutable saved version'
+            }
             waiting={isBusy}
-            disabled={!canRun && !isBusy}
-            onClick={props.onRun}
+            disabled={whyNotSaved(view, isDirty)}
+            onClick={props.onSave}
           >
-            Run
+            Save changes
           </Button>
-        </Tooltip>
-        <MenuButton label="Workflow actions" size="sm" icon={<Ellipsis />} disabled={isBusy}>
+        )}
+        <Button
+          variant="primary"
+          title={
+            savedTrigger === 'webhook'
+              ? 'Provide text input to test the latest saved version once'
+              : 'Run the latest saved version once without changing its schedule'
+          }
+          waiting={isBusy}
+          disabled={whyNotRun(view, Boolean(version) && !isDirty)}
+          onClick={props.onRun}
+        >
+          Run
+        </Button>
+        <MenuButton label="Workflow actions" size="sm" icon={<Ellipsis />} waiting={isBusy}>
           {isDirty && (
             <>
-              <FloatingMenuItem disabled={isLocked} onSelect={props.onDiscard}>
+              <FloatingMenuItem disabled={whyLocked(view)} onSelect={props.onDiscard}>
                 Discard changes
               </FloatingMenuItem>
               <FloatingMenuSeparator />
@@ -94,7 +110,10 @@ export function WorkflowHeader(props: WorkflowHeaderProps) {
           <FloatingMenuItem
             danger
             aria-label={`Delete ${title}`}
-            disabled={isDirty || view.isBuilderAtWork}
+            disabled={
+              (view.isBuilderAtWork && BUILDER_AT_WORK) ||
+              (isDirty && 'Save or discard your changes first.')
+            }
             onSelect={props.onDelete}
           >
             Delete workflow
@@ -105,14 +124,13 @@ export function WorkflowHeader(props: WorkflowHeaderProps) {
   )
 }
 
-interface WorkflowTitleProps {
+interface WorkflowTitleProps extends Pressable {
   name: string
-  disabled: boolean
   /** Fails with what people read. */
   onRename(name: string): Promise<void>
 }
 
-export function WorkflowTitle({ name, disabled, onRename }: WorkflowTitleProps) {
+export function WorkflowTitle({ name, disabled, waiting, onRename }: WorkflowTitleProps) {
   const [isEditing, setIsEditing] = useState(false)
   if (isEditing) {
     return (
@@ -121,7 +139,7 @@ export function WorkflowTitle({ name, disabled, onRename }: WorkflowTitleProps) 
         name={name}
         maxLength={255}
         savesOnBlur
-        disabled={disabled}
+        waiting={waiting || Boolean(disabled)}
         refuse={(next) => (next ? '' : 'Workflow name cannot be empty.')}
         onSave={onRename}
         onClose={() => setIsEditing(false)}
@@ -135,9 +153,9 @@ export function WorkflowTitle({ name, disabled, onRename }: WorkflowTitleProps) 
         type="button"
         aria-label="Rename Workflow"
         // A long name is cut off.
-        title={`${name}\nRename Workflow`}
-        disabled={disabled}
+        title={disabled ? name : `${name}\nRename Workflow`}
         onClick={() => setIsEditing(true)}
+        {...pressable({ disabled, waiting })}
       >
         {name}
       </button>

@@ -11,7 +11,7 @@ import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import { useResource } from '@renderer/services/reading/useResource'
 import { WorkflowBuilderPanel } from '../builder/WorkflowBuilderPanel'
 import '../editor/WorkflowEditor.css'
-import { WorkflowTitle } from '../editor/WorkflowHeader'
+import { BUILDER_AT_WORK, WorkflowTitle } from '../editor/WorkflowHeader'
 import type { ClearAction } from '../editorTypes'
 import { DraftIssues } from './DraftIssues'
 import { LegacyRuns } from './runs/LegacyRuns'
@@ -101,11 +101,7 @@ function OpenWorkflow(props: OpenWorkflowProps) {
             keepsPanels
             actions={
               panel === 'builder' && (
-                <Button
-                  variant="ghost"
-                  disabled={clearAction?.disabled ?? true}
-                  onClick={clearAction?.onClick}
-                >
+                <Button variant="ghost" waiting={!clearAction} {...clearAction}>
                   Clear chat
                 </Button>
               )
@@ -140,7 +136,8 @@ function OpenWorkflow(props: OpenWorkflowProps) {
         <header className="workflow-header">
           <WorkflowTitle
             name={graph?.name ?? title}
-            disabled={isBusy || isLocked}
+            disabled={isLocked && BUILDER_AT_WORK}
+            waiting={isBusy}
             onRename={saving.rename}
           />
           <StatusPill tone={status === 'live' ? 'good' : 'neutral'}>
@@ -150,7 +147,7 @@ function OpenWorkflow(props: OpenWorkflowProps) {
           <Button
             variant="primary"
             waiting={isBusy}
-            disabled={isLocked && !isBusy}
+            disabled={isLocked && BUILDER_AT_WORK}
             onClick={saving.publish}
           >
             Publish

@@ -25,7 +25,7 @@ export function LegacyWorkflowList(props: LegacyWorkflowListProps) {
       {workflows.length === 0 && !hasFailed && (
         <EmptyNote isInList icon={<WorkflowIcon />} title={<h2>No Workflows yet</h2>}>
           <p>Start with a Schedule Trigger and an Agent Node.</p>
-          <Button disabled={isBusy} onClick={onCreate}>
+          <Button waiting={isBusy} onClick={onCreate}>
             Create Workflow
           </Button>
         </EmptyNote>
@@ -45,7 +45,7 @@ export function LegacyWorkflowList(props: LegacyWorkflowListProps) {
           </span>
         </ListItemCard>
       ))}
-      <Button variant="ghost" className="legacy-refresh" disabled={isBusy} onClick={onRefresh}>
+      <Button variant="ghost" className="legacy-refresh" waiting={isBusy} onClick={onRefresh}>
         Refresh
       </Button>
     </>

@@ -76,7 +76,7 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
           size="sm"
           aria-label="New Workflow"
           title="New Workflow"
-          disabled={isSaving}
+          waiting={isSaving}
           onClick={create}
         >
           <Plus />

@@ -224,7 +224,7 @@ const NoWorkflows = ({ isFiltered, onClear, creation }: NoWorkflowsProps) =>
   ) : (
     <EmptyNote isInList title={<b>No workflows yet</b>}>
       <p>Build an automation, activate it, then run it.</p>
-      <Button variant="primary" disabled={creation.isSaving} onClick={creation.create}>
+      <Button variant="primary" waiting={creation.isSaving} onClick={creation.create}>
         Create workflow
       </Button>
     </EmptyNote>

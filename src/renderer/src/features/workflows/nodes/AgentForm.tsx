@@ -74,7 +74,6 @@ export function AgentForm({ node, choices, readOnly, lacksSpaces, onChange }: Ag
           policy={policy}
           offer={choices.tools}
           error={choices.toolError}
-          disabled={readOnly}
           onChange={onChange}
           onRetry={choices.retryTools}
         >

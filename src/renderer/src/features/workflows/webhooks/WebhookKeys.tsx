@@ -143,11 +143,14 @@ function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
   const { busy, error, label, lost, unsettled } = useStore(desk.store)
   const wanted = unsettled?.label ?? label
   const isFull = isKeyLimitReached(endpoint)
-  const cannotCreate = !wanted.trim() || isFull || lost !== null
+  const obstacle =
+    (isFull && TOO_MANY_KEYS) ||
+    (lost && 'Decide first what becomes of the inaccessible key.') ||
+    (!wanted.trim() && 'Give the key a label first.')
 
   function create(event: FormEvent) {
     event.preventDefault()
-    if (!cannotCreate && !busy) void desk.createKey(versionId).then(onChanged)
+    if (!obstacle && !busy) void desk.createKey(versionId).then(onChanged)
   }
   return (
     <form className="webhook-new-key" onSubmit={create}>
@@ -160,7 +163,7 @@ function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
         value={wanted}
         onChange={({ target }) => desk.type(target.value)}
       />
-      <Button type="submit" loading={busy === 'create'} disabled={cannotCreate}>
+      <Button type="submit" loading={busy === 'create'} disabled={obstacle}>
         {unsettled ? 'Retry key creation' : 'Create key'}
       </Button>
       {isFull && error !== TOO_MANY_KEYS && <p>{TOO_MANY_KEYS}</p>}

@@ -82,7 +82,7 @@ function SavedWebhook({ desk, versionId, onStale }: SavedWebhookProps) {
               variant="borderless"
               size="xs"
               aria-label="Refresh"
-              disabled={keys.refreshing}
+              waiting={keys.refreshing}
               onClick={refresh}
             >
               <RefreshCw />

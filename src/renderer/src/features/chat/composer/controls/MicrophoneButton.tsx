@@ -138,7 +138,7 @@ export function MicrophoneButton({
       className={status === 'recording' ? 'microphone microphone--recording' : 'microphone'}
       aria-label={label}
       title={title}
-      disabled={status === 'transcribing'}
+      waiting={status === 'transcribing'}
       onClick={() => void press()}
     >
       {icon}

@@ -36,7 +36,7 @@ export function LocalFolderChip({ onRemove, ...folder }: LocalFolderChipProps) {
             size="xs"
             aria-label="Remove local folder"
             title="Remove local folder"
-            disabled={isBusy}
+            waiting={isBusy}
             onClick={() => {
               onRemove()
               void remove(conversationId)

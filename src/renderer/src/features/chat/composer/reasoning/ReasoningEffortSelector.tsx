@@ -12,7 +12,7 @@ interface ReasoningEffortSelectorProps {
   value: ReasoningEffort
   onChange: (effort: ReasoningEffort) => void
   allowedEfforts?: readonly ReasoningEffort[]
-  disabled?: boolean
+  waiting?: boolean
   /** Offers the level that was approved, instead of one of its own. */
   inheritance?: { isInherited: boolean; onInherit: () => void }
 }
@@ -22,7 +22,7 @@ export function ReasoningEffortSelector({
   value,
   onChange,
   allowedEfforts,
-  disabled = false,
+  waiting,
   inheritance,
 }: ReasoningEffortSelectorProps) {
   const allowed = EFFORT_OPTIONS.filter((option) => allowedEfforts?.includes(option.value) ?? true)
@@ -41,7 +41,7 @@ export function ReasoningEffortSelector({
       buttonLabel={`Reasoning: ${selected.label}`}
       value={selected.value}
       options={options}
-      disabled={disabled}
+      waiting={waiting}
       onChoose={(chosen) => {
         if (chosen === 'inherit') inheritance?.onInherit()
         else onChange(chosen)

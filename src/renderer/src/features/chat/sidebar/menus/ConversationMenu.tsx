@@ -15,7 +15,7 @@ interface ConversationMenuProps {
   projects: readonly ChatProject[]
   /** The deployment does not know the chat yet, so it can only be thrown away. */
   isUnsaved: boolean
-  disabled: boolean
+  waiting: boolean
   /** Absent where a chat has no window of its own. */
   onOpenWindow?(): void
   onRename(): void
@@ -29,7 +29,7 @@ export function ConversationMenu({
   projectId,
   projects,
   isUnsaved,
-  disabled,
+  waiting,
   onOpenWindow,
   onRename,
   onMove,
@@ -42,7 +42,7 @@ export function ConversationMenu({
       icon={<Ellipsis />}
       size="xs"
       menuClassName="sidebar-menu sidebar-menu--conversation"
-      disabled={disabled}
+      waiting={waiting}
     >
       {onOpenWindow && (
         <FloatingMenuItem icon={<AppWindow />} disabled={isUnsaved} onSelect={onOpenWindow}>

@@ -80,7 +80,7 @@ export function ProjectInstructionsDialog({
         )}
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={close}>
+          <Button waiting={isSaving} onClick={close}>
             Cancel
           </Button>
           <Button

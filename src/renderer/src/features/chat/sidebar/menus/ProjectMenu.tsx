@@ -6,7 +6,7 @@ import './SidebarMenu.css'
 
 interface ProjectMenuProps {
   project: ChatProject
-  disabled: boolean
+  waiting: boolean
   onRename(): void
   onEditInstructions(): void
   onDelete(): void
@@ -14,7 +14,7 @@ interface ProjectMenuProps {
 
 export const ProjectMenu = ({
   project,
-  disabled,
+  waiting,
   onRename,
   onEditInstructions,
   onDelete,
@@ -24,7 +24,7 @@ export const ProjectMenu = ({
     icon={<Ellipsis />}
     size="xs"
     menuClassName="sidebar-menu sidebar-menu--project"
-    disabled={disabled}
+    waiting={waiting}
   >
     <FloatingMenuItem icon={<Pencil />} onSelect={onRename}>
       Rename

@@ -57,7 +57,7 @@ export function ConversationList({
           size="xs"
           className="conversation-more"
           loading={isLoadingPage}
-          disabled={isLoading}
+          waiting={isLoading}
           onClick={showMore}
         >
           Load more

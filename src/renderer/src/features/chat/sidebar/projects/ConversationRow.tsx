@@ -27,7 +27,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
           projectId={conversation.project_id}
           projects={list.chatProjects}
           isUnsaved={isChatKey(id)}
-          disabled={list.isLoading}
+          waiting={list.isLoading}
           onOpenWindow={bridge && (() => openChatWindow(bridge, id))}
           onRename={() => renameConversation(id)}
           onMove={(projectId) => void list.chat.moveConversation(id, projectId)}
@@ -41,7 +41,7 @@ export function ConversationRow({ conversation }: { conversation: ConversationSu
         label={`Rename ${title}`}
         initial={conversation.title}
         emptyMessage="Enter a conversation title."
-        disabled={list.appBusy || list.isLoading}
+        waiting={list.appBusy || list.isLoading}
         onSubmit={(changed) => list.chat.renameConversation(id, changed)}
         onClose={() => renameConversation(null)}
       />

@@ -10,7 +10,7 @@ interface NameFormProps {
   /** What people read who send it empty. */
   emptyMessage: string
   /** Nothing can be saved for the moment. */
-  disabled: boolean
+  waiting: boolean
   /** A failure is shown in the form, which keeps the text. */
   onSubmit(name: string): Promise<void>
   onClose(): void

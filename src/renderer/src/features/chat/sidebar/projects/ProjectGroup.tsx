@@ -27,7 +27,7 @@ export function ProjectGroup({ group }: { group: ConversationGroup }) {
           label={`Rename ${name}`}
           initial={name}
           emptyMessage="Enter a project name."
-          disabled={list.appBusy || list.isLoading}
+          waiting={list.appBusy || list.isLoading}
           onSubmit={(changed) => list.project.renameProject(key, changed)}
           onClose={() => list.renameProject(null)}
         />
@@ -80,7 +80,7 @@ function GroupTools({ group: { key, name, project } }: { group: ConversationGrou
       {project && (
         <ProjectMenu
           project={project}
-          disabled={list.cannotBegin}
+          waiting={list.cannotBegin}
           onRename={() => {
             list.setGroupExpanded(key, true)
             list.renameProject(key)
@@ -94,7 +94,7 @@ function GroupTools({ group: { key, name, project } }: { group: ConversationGrou
         size="xs"
         aria-label={label}
         title={label}
-        disabled={list.cannotBegin}
+        waiting={list.cannotBegin}
         onClick={startChat}
       >
         <Plus />

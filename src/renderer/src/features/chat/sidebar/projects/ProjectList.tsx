@@ -83,7 +83,7 @@ function ProjectListHeader() {
           size="xs"
           aria-label="New project"
           title="New project"
-          disabled={list.cannotBegin}
+          waiting={list.cannotBegin}
           onClick={project.startProjectCreation}
         >
           <FolderPlus />
@@ -95,7 +95,7 @@ function ProjectListHeader() {
           label="New project name"
           placeholder="New project"
           emptyMessage="Enter a project name."
-          disabled={list.appBusy || list.cannotBegin}
+          waiting={list.appBusy || list.cannotBegin}
           onSubmit={create}
           onClose={stopCreating}
         />

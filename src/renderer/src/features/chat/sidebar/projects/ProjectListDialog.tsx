@@ -21,7 +21,7 @@ export function ProjectListDialog(dialog: OpenDialog) {
       toast.error(`The ${what} could not be deleted. ${formatLoomwellError(failure)}`)
     }
   }
-  const shared = { confirmLabel: 'Delete', danger: true, confirmDisabled: appBusy, onClose }
+  const shared = { confirmLabel: 'Delete', danger: true, waiting: appBusy, onClose }
 
   switch (dialog.kind) {
     case 'delete-chat':

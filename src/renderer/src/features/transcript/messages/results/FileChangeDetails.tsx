@@ -203,7 +203,7 @@ function DeletedEntry({
       {state === 'restored' && <span>Restored</span>}
       {state === 'unavailable' && <span>Unavailable</span>}
       {(state === 'idle' || state === 'restoring') && onRestore && entry.trashEntryId && (
-        <Button variant="link" disabled={state === 'restoring'} onClick={restore}>
+        <Button variant="link" waiting={state === 'restoring'} onClick={restore}>
           {state === 'restoring' ? 'Restoring…' : 'Revert'}
         </Button>
       )}

@@ -29,8 +29,9 @@ const deck = (
     <NotificationSentCardDeck notifications={notifications} statuses={statuses} />
   </ConnectionContext>
 )
-const undo = () =>
-  screen.getByRole<HTMLButtonElement>('button', { name: /this (scheduled )?notif/ })
+const undo = () => screen.getByRole('button', { name: /this (scheduled )?notif/ })
+/** It says why it can't be pressed. */
+const isOff = (button: HTMLElement) => button.hasAttribute('aria-description')
 const press = (button: HTMLElement) => act(async () => void fireEvent.click(button))
 
 beforeEach(() => void vi.useFakeTimers({ now: SENT_AT + MINUTE }))
@@ -44,12 +45,12 @@ test('a lost connection leaves the way back open, a refusal ends it', async () =
   retract.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   await press(undo())
   expect(screen.getByRole('alert').textContent).toBe('Server could not be reached')
-  expect(undo().disabled).toBe(false)
+  expect(isOff(undo())).toBe(false)
 
   retract.mockRejectedValueOnce(new LoomwellHttpError('late', 'conflict', 409))
   await press(undo())
   expect(screen.queryByRole('alert')).toBeNull()
-  expect(undo().disabled).toBe(true)
+  expect(isOff(undo())).toBe(true)
 })
 
 test('a notification that was taken back keeps its text to itself', async () => {
@@ -65,24 +66,24 @@ test('a notification that was taken back keeps its text to itself', async () => 
 test('the way back closes five minutes after sending, and when it was read', async () => {
   const { rerender } = show([notice('a')])
   await act(() => vi.advanceTimersByTimeAsync(4 * MINUTE - 1))
-  expect(undo().disabled).toBe(false)
+  expect(isOff(undo())).toBe(false)
   await act(() => vi.advanceTimersByTimeAsync(1))
-  expect(undo().disabled).toBe(true)
+  expect(isOff(undo())).toBe(true)
 
   const later = notice('b', { scheduledFor: '2026-03-03T10:00:00Z', createdAt: 'unknown' })
   rerender(deck([later]))
-  expect(undo().disabled).toBe(false)
+  expect(isOff(undo())).toBe(false)
   rerender(deck([later], new Map([['b', { read: true }]])))
-  expect(undo().disabled).toBe(true)
+  expect(isOff(undo())).toBe(true)
 })
 
 test('a deck shows one card at a time and never an empty place', async () => {
   const { rerender } = show([notice('a'), notice('b'), notice('c')])
-  const next = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Next notification' })
+  const next = () => screen.getByRole('button', { name: 'Next notification' })
   await press(next())
   await press(next())
   expect(screen.getByText('3/3')).toBeTruthy()
-  expect(next().disabled).toBe(true)
+  expect(isOff(next())).toBe(true)
   rerender(deck([notice('a')]))
   expect(screen.queryByText('/', { exact: false })).toBeNull()
   expect(screen.getByRole('region', { name: 'Notification sent to Ines' })).toBeTruthy()

@@ -73,8 +73,8 @@ function NotificationSentCard({
         {!isRetracted && (scheduledFor || !status.read) && (
           <MessageAction
             name={scheduledFor ? 'Cancel this scheduled notification' : 'Retract this notification'}
-            tooltip={canUndo ? undefined : tooLateText(scheduledFor)}
-            disabled={!canUndo || undo.state === 'working'}
+            disabled={!canUndo && tooLateText(scheduledFor)}
+            waiting={undo.state === 'working'}
             onClick={undo.run}
           >
             <Undo2 />
@@ -152,7 +152,7 @@ export function NotificationSentCardDeck({
     <div className="notification-deck-navigation" role="group" aria-label="Notification navigation">
       <MessageAction
         name="Previous notification"
-        disabled={active === 0}
+        disabled={active === 0 && 'This is the first one.'}
         onClick={() => setChosen(active - 1)}
       >
         <ChevronLeft />
@@ -162,7 +162,7 @@ export function NotificationSentCardDeck({
       </span>
       <MessageAction
         name="Next notification"
-        disabled={active === count - 1}
+        disabled={active === count - 1 && 'This is the last one.'}
         onClick={() => setChosen(active + 1)}
       >
         <ChevronRight />

@@ -2,7 +2,6 @@ import { Workflow } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import type { WorkflowOutput } from '../../turnWork/records'
@@ -115,22 +114,15 @@ function SavableActions({ output, connection, children }: SavableActionsProps) {
       <div className="workflow-output-actions">
         {children}
         {workflow?.has_draft_changes && (
-          <Tooltip
-            text={
-              canSave
-                ? 'Save this draft as a Version'
-                : 'View the Workflow to review the current draft before saving.'
-            }
+          <Button
+            variant="affirmative"
+            title="Save this draft as a Version"
+            disabled={!canSave && 'View the Workflow to review the current draft before saving.'}
+            loading={isSaving}
+            onClick={draft.save}
           >
-            <Button
-              variant="affirmative"
-              disabled={!canSave}
-              loading={isSaving}
-              onClick={draft.save}
-            >
-              Save
-            </Button>
-          </Tooltip>
+            Save
+          </Button>
         )}
       </div>
       <p role="status" className="workflow-output-notice">

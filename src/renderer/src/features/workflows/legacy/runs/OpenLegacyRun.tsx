@@ -100,7 +100,7 @@ interface RunActionsProps extends RunWithTrace {
 }
 
 function RunActions({ run, trace, commands }: RunActionsProps) {
-  const { isBusy, isStale, pending, send } = commands
+  const { isBusy, obstacleTo, pending, send } = commands
   const newest = trace.at(-1)
   /** Whether the run waits at this entry. A trace that lags behind the run says nothing of it. */
   const isAt = (status: string, kind: string) =>
@@ -118,14 +118,13 @@ function RunActions({ run, trace, commands }: RunActionsProps) {
     const label = pending?.action === action ? `Retry ${COMMANDS[action]}` : COMMANDS[action]
     return { children: label, 'aria-label': `${label} Workflow Run` }
   }
-  const isBlocked = (action: string) => isStale || (pending !== null && pending.action !== action)
   return (
     <>
       {canStop && (
         <Button
           variant="dangerOutline"
           waiting={isBusy}
-          disabled={isBlocked('stop')}
+          disabled={obstacleTo('stop')}
           onClick={() => send('stop')}
           {...labelled('stop')}
         />
@@ -133,7 +132,7 @@ function RunActions({ run, trace, commands }: RunActionsProps) {
       {canContinue && (
         <Button
           waiting={isBusy}
-          disabled={isBlocked('continue')}
+          disabled={obstacleTo('continue')}
           onClick={() => send('continue')}
           {...labelled('continue')}
         />
@@ -147,7 +146,7 @@ function RunActions({ run, trace, commands }: RunActionsProps) {
                 key={String(value)}
                 aria-label={`${isRetry ? 'Retry review' : 'Review'} choice ${label}`}
                 waiting={isBusy}
-                disabled={isStale || (pending !== null && !isRetry)}
+                disabled={obstacleTo('review-choice', String(value))}
                 onClick={() => send('review-choice', { choice: String(value) })}
               >
                 {isRetry && 'Retry: '}

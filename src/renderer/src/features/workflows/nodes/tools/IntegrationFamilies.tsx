@@ -76,7 +76,7 @@ function FamilyLevel({ row, onChange }: FamilyLevelProps) {
         appearance="pill"
         aria-label={family.name}
         aria-describedby={id}
-        disabled={options.length === 1}
+        disabled={options.length === 1 && description}
         options={options.map((value) => ({ value, label: integrationLevelLabel(value) ?? value }))}
         value={level}
         onChange={onChange}

@@ -4,13 +4,16 @@ import type { ToolRow } from './toolRows'
 
 interface SwitchRowProps {
   row: ToolRow
-  disabled: boolean
+  /** Whether the deployment has said what it offers. */
+  isKnown: boolean
   onChange(isOn: boolean): void
   children?: ReactNode
 }
 
+const UNKNOWN = 'Nobody knows yet whether this deployment offers it.'
+
 /** Something that a step may use or not, and below it what has to be said of its use. */
-export function SwitchRow({ row, disabled, onChange, children }: SwitchRowProps) {
+export function SwitchRow({ row, isKnown, onChange, children }: SwitchRowProps) {
   const id = useId()
   const { description, isOn, isUnavailable, label } = row
   return (
@@ -24,7 +27,7 @@ export function SwitchRow({ row, disabled, onChange, children }: SwitchRowProps)
         className="slide-toggle--ink"
         aria-describedby={description ? id : undefined}
         checked={isOn}
-        disabled={disabled || (isUnavailable && !isOn)}
+        disabled={isUnavailable && !isOn && (isKnown ? description || UNKNOWN : UNKNOWN)}
         onChange={onChange}
       />
       {children}

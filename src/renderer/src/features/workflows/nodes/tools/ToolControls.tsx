@@ -39,7 +39,6 @@ interface ToolControlsProps {
   offer: ToolOffer
   /** Why the offer is missing. */
   error: string
-  disabled: boolean
   onChange(node: AgentNode): void
   onRetry(): void
   /** Chooses the Spaces that the step may use. */
@@ -138,14 +137,11 @@ function LoomwellRow({ policy, onChange, children }: LoomwellRowProps) {
   )
 }
 
-interface SwitchesProps extends Pick<
-  ToolControlsProps,
-  'node' | 'policy' | 'offer' | 'disabled' | 'onChange'
-> {
+interface SwitchesProps extends Pick<ToolControlsProps, 'node' | 'policy' | 'offer' | 'onChange'> {
   rows: readonly ToolRow[]
 }
 
-function Switches({ rows, node, policy, offer, disabled, onChange }: SwitchesProps) {
+function Switches({ rows, node, policy, offer, onChange }: SwitchesProps) {
   /** Rows keep their places while somebody switches them. */
   const [inUse] = useState(policy)
   const { email } = offer.choices
@@ -159,7 +155,7 @@ function Switches({ rows, node, policy, offer, disabled, onChange }: SwitchesPro
     <SwitchRow
       key={row.key}
       row={row}
-      disabled={disabled}
+      isKnown={offer.status === 'known'}
       onChange={(isOn) => {
         if (row.isConnector) change(withConnector(policy, row.key, isOn))
         else onChange(withCapability(node, row.key, isOn, email))

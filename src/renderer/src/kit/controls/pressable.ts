@@ -21,11 +21,11 @@ function ignorePress(event: MouseEvent) {
 const UNPRESSABLE = { 'aria-disabled': true, onClick: ignorePress } as const
 
 /**
- * The attributes of a control that can't be pressed, to stand behind its others. It keeps the focus, so that the
- * keyboard and screen readers find it and its reason. `TitleTooltips` shows that.
+ * The attributes of a control that may be impossible to press, to stand behind its others. It keeps the focus, so that
+ * the keyboard and screen readers find it and its reason. `TitleTooltips` shows that.
  */
-export function disabledBecause(reason?: DisabledReason, isWaiting = false) {
-  if (reason === true) return { disabled: true }
-  if (reason) return { ...UNPRESSABLE, 'aria-description': reason, 'aria-describedby': undefined }
-  return isWaiting ? UNPRESSABLE : undefined
+export function pressable({ disabled, waiting }: Pressable) {
+  if (disabled === true) return { disabled }
+  if (!disabled) return waiting ? UNPRESSABLE : undefined
+  return { ...UNPRESSABLE, 'aria-description': disabled, 'aria-describedby': undefined }
 }
