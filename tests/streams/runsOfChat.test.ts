@@ -80,7 +80,7 @@ it.each(['chat', 'history of a person'])(
       delegated_result: run.delegated_result,
     })
 
-    expect(await runs.steer(run.id, 'One more thing')).toBe(false)
+    expect(await runs.steer(run.id, 'One more thing', 'one')).toBe(false)
     expect(state().error).toBe('This Sub-agent finished its run. Ask the main Agent to follow up.')
   },
 )
@@ -131,9 +131,9 @@ it('tells a sub-agent once what is sent again because no answer came', async () 
   const log = person.deployment.data.runs.events
   const told = () => log(run.id).filter(({ kind }) => kind === 'steering').length
   person.deployment.faults.add({ path: /\/steer$/, cut: 'answer' })
-  expect(await runs.steer(run.id, 'Only the prices')).toBe(false)
-  expect(await runs.steer(run.id, 'Only the prices')).toBe(true)
+  expect(await runs.steer(run.id, 'Only the prices', 'one')).toBe(false)
+  expect(await runs.steer(run.id, 'Only the prices', 'one')).toBe(true)
   expect(told()).toBe(1)
-  expect(await runs.steer(run.id, 'Only the prices')).toBe(true)
+  expect(await runs.steer(run.id, 'Only the prices', 'two')).toBe(true)
   expect(told()).toBe(2)
 })

@@ -3,7 +3,6 @@ import { Button } from '@renderer/kit/controls/Button'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextArea } from '@renderer/kit/controls/TextField'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
-import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun, AgentRunScope } from '@renderer/services/loomwell/agentRuns/runRecords'
 import type { AnswerLinks } from './AgentRunAnswer'
 import './AgentRunDetail.css'
@@ -14,6 +13,7 @@ import { RunOutcome } from './RunOutcome'
 import { canSteer, isOver, runName } from './agentRun'
 import { RunStatus } from './RunStatus'
 import { runTask } from './runText'
+import { type Steering, useSteering } from './useSteering'
 
 interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval' | 'busy'> {
   run: AgentRun
@@ -24,7 +24,7 @@ interface AgentRunDetailProps extends Pick<AgentRunsState, 'events' | 'approval'
 /** Everything that the owner of a run may know of it, and what they can do about it. */
 export function AgentRunDetail({ run, runs, events, approval, busy, links }: AgentRunDetailProps) {
   // Kept while its field is away: an approval may take the place, or another run that takes no steering.
-  const [draft, writeDraft] = useDraft('agent-runs')
+  const steering = useSteering('agent-runs', run, runs, events)
   const detail = useRef<HTMLDivElement>(null)
 
   async function clear() {
@@ -98,9 +98,7 @@ export function AgentRunDetail({ run, runs, events, approval, busy, links }: Age
         conversationId={run.conversation_id}
         resumeAt={detail}
       />
-      {canSteer(run) && !approval && (
-        <SteerForm run={run} runs={runs} busy={busy} draft={draft} onChange={writeDraft} />
-      )}
+      {canSteer(run) && !approval && <SteerForm steering={steering} busy={busy} />}
       <RunOutcome run={run} links={links} />
       <RunLog key={run.id} run={run} events={events} links={links} />
     </div>
@@ -129,20 +127,17 @@ const Facts = ({ facts, children }: FactsProps) => (
   </dl>
 )
 
-interface SteerFormProps extends Pick<AgentRunDetailProps, 'run' | 'runs' | 'busy'> {
-  draft: string
-  onChange(draft: string): void
+interface SteerFormProps extends Pick<AgentRunDetailProps, 'busy'> {
+  steering: Steering
 }
 
-function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
+function SteerForm({ steering, busy }: SteerFormProps) {
   const field = useRef<HTMLTextAreaElement>(null)
 
   async function send(event: FormEvent<HTMLFormElement>) {
     const { currentTarget: form } = event
     event.preventDefault()
-    if (!(await runs.steer(run.id, draft))) return
-    onChange('')
-    recoverFocus(field.current, form)
+    if (await steering.send()) recoverFocus(field.current, form)
   }
 
   return (
@@ -155,13 +150,13 @@ function SteerForm({ run, runs, busy, draft, onChange }: SteerFormProps) {
           hideLabel
           placeholder="Send bounded guidance…"
           maxLength={4000}
-          value={draft}
-          onChange={(event) => onChange(event.target.value)}
+          value={steering.text}
+          onChange={(event) => steering.write(event.target.value)}
         />
         <Button
           type="submit"
           loading={busy === 'steer'}
-          disabled={!draft.trim() && 'Type a message first.'}
+          disabled={!steering.text.trim() && 'Type a message first.'}
           waiting={busy !== null}
         >
           Send steering

@@ -3,7 +3,6 @@ import { type FormEvent, useMemo, useRef } from 'react'
 import { useFollowEnd, UserMessage, WorkRounds } from '@renderer/features/transcript'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { TextField } from '@renderer/kit/controls/TextField'
-import { useDraft } from '@renderer/services/drafts/useDraft'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { AgentRunAnswer, type AnswerLinks } from './AgentRunAnswer'
 import type { AgentRuns, AgentRunsState } from './agentRunsState'
@@ -12,6 +11,7 @@ import { RunApproval } from './RunApproval'
 import { canSteer, isOver } from './agentRun'
 import { runTask, runText } from './runText'
 import { lifecycleOfRun, subagentWork } from './subagentWork'
+import { type Steering, useSteering } from './useSteering'
 
 interface ChatRunThreadProps extends Pick<AgentRunsState, 'events' | 'approval' | 'busy'> {
   run: AgentRun
@@ -21,7 +21,7 @@ interface ChatRunThreadProps extends Pick<AgentRunsState, 'events' | 'approval' 
 
 /** A sub-agent's run as a short chat: its task, its work, its answer, and a field to tell it more. */
 export function ChatRunThread({ run, runs, events, approval, busy, links }: ChatRunThreadProps) {
-  const [draft, writeDraft] = useDraft(`agent-run:${run.id}`)
+  const steering = useSteering(`agent-run:${run.id}`, run, runs, events)
   const scroller = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   useFollowEnd(scroller, content, 1)
@@ -68,13 +68,7 @@ export function ChatRunThread({ run, runs, events, approval, busy, links }: Chat
           resumeAt={scroller}
         />
         {!approval && run.status !== 'waiting_for_approval' && (
-          <SteerField
-            run={run}
-            runs={runs}
-            isBusy={busy !== null}
-            draft={draft}
-            onChange={writeDraft}
-          />
+          <SteerField run={run} isBusy={busy !== null} steering={steering} />
         )}
       </div>
     </>
@@ -101,23 +95,21 @@ function stateOf(run: AgentRun) {
 
 interface SteerFieldProps {
   run: AgentRun
-  runs: AgentRuns
   isBusy: boolean
-  draft: string
-  onChange(draft: string): void
+  steering: Steering
 }
 
-function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
+function SteerField({ run, isBusy, steering }: SteerFieldProps) {
   const isListening = canSteer(run)
   const hint = isListening ? `Steer ${run.alias}…` : `${run.alias} is no longer running`
 
-  async function send(event: FormEvent) {
+  function send(event: FormEvent) {
     event.preventDefault()
-    if (isListening && !isBusy && (await runs.steer(run.id, draft))) onChange('')
+    if (isListening && !isBusy) void steering.send()
   }
 
   return (
-    <form aria-label="Steer sub-agent" onSubmit={(event) => void send(event)}>
+    <form aria-label="Steer sub-agent" onSubmit={send}>
       <TextField
         className="steer-field"
         label="Steer sub-agent"
@@ -125,11 +117,11 @@ function SteerField({ run, runs, isBusy, draft, onChange }: SteerFieldProps) {
         maxLength={4000}
         placeholder={hint}
         title={isListening ? undefined : hint}
-        value={draft}
+        value={steering.text}
         // What was typed too late can still be copied.
-        disabled={!isListening && !draft}
+        disabled={!isListening && !steering.text}
         readOnly={!isListening || isBusy}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => steering.write(event.target.value)}
       />
     </form>
   )

@@ -56,7 +56,7 @@ export interface AgentRuns extends Startable {
   readonly store: ReadableStore<AgentRunsState>
   select(runId: string): void
   /** The commands tell whether the deployment took them. Only one is on its way at a time. */
-  steer(runId: string, message: string): Promise<boolean>
+  steer(runId: string, message: string, key: string): Promise<boolean>
   stop(runId: string): Promise<boolean>
   clear(runId: string): Promise<boolean>
   decide(
@@ -65,4 +65,6 @@ export interface AgentRuns extends Startable {
     binding?: KnowledgeApprovalBinding,
   ): Promise<boolean>
   reload(): void
+  /** A command whose answer was lost has been carried out. */
+  clearError(): void
 }

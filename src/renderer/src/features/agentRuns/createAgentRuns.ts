@@ -329,7 +329,7 @@ export function createAgentRuns({
     }
   }
 
-  const commands = createRunCommands(connection, client, command)
+  const commands = createRunCommands(client, command)
 
   const checkListOrTell = () => checkList().catch((error: unknown) => fail('list', error))
 
@@ -356,6 +356,7 @@ export function createAgentRuns({
       return isTaken
     },
     reload: () => void load(),
+    clearError: () => settle('command'),
   }
 }
 

@@ -1,8 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { createMessageKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
 import type { BackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
-import type { Connection } from '@renderer/services/session/connection'
 import type { AgentRuns, RunAction } from './agentRunsState'
 
 const MESSAGE_LIMIT = 4000
@@ -20,13 +18,10 @@ export interface RunCommand {
 }
 
 export function createRunCommands(
-  connection: Connection,
   client: BackgroundRunClient,
   command: (command: RunCommand) => Promise<boolean>,
 ): Pick<AgentRuns, 'steer' | 'stop' | 'clear' | 'decide'> {
   const keys = new Map<string, string>()
-  const steeringKeysOf = (runId: string) =>
-    createMessageKeys(keyPlaceOf(connection, `steered agent run ${runId}`))
 
   /** The same for each time that a person wants the same, so that the deployment does it once. */
   function keyOf(action: RunAction, subject: string): string {
@@ -37,19 +32,17 @@ export function createRunCommands(
   }
 
   return {
-    async steer(runId, text) {
+    async steer(runId, text, key) {
       const message = text.trim().slice(0, MESSAGE_LIMIT)
       if (!message) return false
       return command({
         action: 'steer',
         runId,
         send: () =>
-          steeringKeysOf(runId).send(message, (key) =>
-            client.steerBackgroundRun(runId, {
-              message,
-              idempotency_key: `agent-run-steer-${key}`,
-            }),
-          ),
+          client.steerBackgroundRun(runId, {
+            message,
+            idempotency_key: `agent-run-steer-${key}`,
+          }),
       })
     },
     stop: (runId) =>

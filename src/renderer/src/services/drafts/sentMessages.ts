@@ -16,11 +16,16 @@ export interface SentText {
   after?: string
   /** The running answer that was to take it. */
   turnId?: string
+  /** Which of several conversations it was for, where they share a draft. */
+  conversation?: string
 }
 
 type Texts = DraftState['texts']
 
-const isKept = having({ text, sentAtMs: wholeNumber() }, { after: text, chat: text, turnId: text })
+const isKept = having(
+  { text, sentAtMs: wholeNumber() },
+  { after: text, chat: text, conversation: text, turnId: text },
+)
 
 /** What was sent from a chat, in whichever window. */
 export const sentFrom = (texts: Texts, chat: string): SentText[] =>
@@ -66,11 +71,20 @@ export function withoutSent(draft: string, sent: string): string {
   return draft
 }
 
-interface StoredText {
+export interface StoredText {
   id: string
   role: string
   text: string
 }
+
+/** Whether a chat holds by now what was sent to it. */
+export const hasArrived = (
+  { after, text }: Pick<SentText, 'after' | 'text'>,
+  stored: readonly StoredText[],
+): boolean =>
+  stored
+    .slice(stored.findIndex(({ id }) => id === after) + 1)
+    .some((message) => message.role === 'user' && message.text.trim() === text.trim())
 
 /**
  * What was sent from a chat and stands in its draft again. Whatever the chat holds by now is taken out of there.
@@ -86,12 +100,9 @@ export function returnedTexts(
     ({ key, text }) => !isUnderWay(key) && holdsSent(drafts.textOf(chat), text),
   )
   return returned.filter((message) => {
-    const later = stored.slice(stored.findIndex(({ id }) => id === message.after) + 1)
-    const hasArrived = later.some(
-      ({ role, text }) => role === 'user' && text.trim() === message.text.trim(),
-    )
-    if (hasArrived) takeFromDraft(drafts, chat, message)
-    return !hasArrived
+    const isThere = hasArrived(message, stored)
+    if (isThere) takeFromDraft(drafts, chat, message)
+    return !isThere
   })
 }
 

@@ -3,74 +3,59 @@ import { isOutcomeUnknown } from '../loomwell/transport'
 import type { Connection } from '../session/connection'
 import { onePerConnection } from '../session/onePerConnection'
 
-/** Where keys lie until their change is settled. A `Map` will do; a caller may keep them for longer. */
-export type KeyPlace = Pick<Map<string, string>, 'get' | 'set' | 'delete'>
+/** What was asked for last, as long as nobody knows whether it has taken effect. */
+export interface ChangePlace {
+  unsettled?: { readonly intent: string; readonly key: string }
+}
 
 export interface IntentKeys {
   /**
-   * Sends a change with its key. The same intent gets the same key again while nobody knows whether the last
-   * attempt has taken effect.
+   * Sends a change with its key. Whoever asks for the same again gets the same key until the change is settled: its
+   * outcome is known, its person has seen the result, or they have asked for something else.
    */
   send<T>(intent: string, write: (key: string) => Promise<T>): Promise<T>
-  /** The key for an attempt that the caller makes itself. */
-  keyFor(intent: string): string
-  /** Whether a change has taken effect is known now: the next one like it is another change. */
-  settle(intent: string): void
+  /** The person has seen what has become of the last change: whoever asks for the same again wants it again. */
+  settle(): void
 }
 
 /**
- * One idempotency key for each intended change, so that a deployment carries it out once, however often it is
- * sent. The intent is a text that says all that is to change:
+ * The idempotency keys of one thing that people ask for, so that a deployment does it once, however often it is sent.
+ * The intent is a text that says all that is to change:
  *
  *     const keys = createIntentKeys()
- *     await keys.send(JSON.stringify(['create', draft]), (key) => api.create({ ...draft, idempotency_key: key }))
+ *     await keys.send(JSON.stringify(draft), (key) => api.create({ ...draft, idempotency_key: key }))
  *
- * Whoever closes a form after a lost answer, comes back and tries again means the same change. So make the keys
- * where they outlive it, or keep them in `keyPlaceOf(connection, …)`.
+ * Two things that can be asked for side by side have keys of their own: the second would settle the first.
  */
-export function createIntentKeys(place: KeyPlace = new Map()): IntentKeys {
-  function keyFor(intent: string): string {
-    const key = place.get(intent) ?? uniqueId()
-    place.set(intent, key)
-    return key
-  }
-
+export function createIntentKeys(place: ChangePlace = {}): IntentKeys {
+  const settle = () => void delete place.unsettled
   return {
-    keyFor,
-    settle: (intent) => void place.delete(intent),
+    settle,
     async send(intent, write) {
+      const { unsettled } = place
+      const change = unsettled?.intent === intent ? unsettled : { intent, key: uniqueId() }
+      place.unsettled = change
+      const end = () => place.unsettled === change && settle()
       try {
-        const answer = await write(keyFor(intent))
-        place.delete(intent)
+        const answer = await write(change.key)
+        end()
         return answer
       } catch (failure) {
-        if (!isOutcomeUnknown(failure)) place.delete(intent)
+        if (!isOutcomeUnknown(failure)) end()
+        // What people have seen while it was on its way may be older.
+        else place.unsettled ??= change
         throw failure
       }
     },
   }
 }
 
-/**
- * The keys of messages in one conversation, by their texts. Whoever has gone on to another message may say the same
- * words again later, and means them.
- */
-export function createMessageKeys(place: Map<string, string>): Pick<IntentKeys, 'send'> {
-  const keys = createIntentKeys(place)
-  return {
-    send(text, write) {
-      for (const former of place.keys()) if (former !== text) place.delete(former)
-      return keys.send(text, write)
-    },
-  }
-}
+const keysOf = onePerConnection(() => new Map<string, IntentKeys>())
 
-const placesOf = onePerConnection(() => new Map<string, Map<string, string>>())
-
-/** A place for keys that lasts as long as the person is signed in. The subject names whose it is. */
-export function keyPlaceOf(connection: Connection, subject: string): Map<string, string> {
-  const places = placesOf(connection)
-  const place = places.get(subject) ?? new Map<string, string>()
-  places.set(subject, place)
-  return place
+/** The keys of what can be asked for again on another visit of the page. They last as long as the session. */
+export function intentKeysOf(connection: Connection, subject: string): IntentKeys {
+  const all = keysOf(connection)
+  const keys = all.get(subject) ?? createIntentKeys()
+  all.set(subject, keys)
+  return keys
 }

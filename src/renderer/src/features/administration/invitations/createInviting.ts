@@ -6,7 +6,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords'
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
-import { createIntentKeys } from '@renderer/services/saving/intentKeys'
+import { type ChangePlace, createIntentKeys } from '@renderer/services/saving/intentKeys'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
@@ -21,6 +21,10 @@ const isInviteDraft = exactly({
   keys: listOf(exactly({ intent: text, key: text })),
 })
 type InviteDraft = Checked<typeof isInviteDraft>
+
+const intentOf = (address: string, isEmailed: boolean) =>
+  isEmailed ? `${address} by e-mail` : address
+const addressOf = (intent: string) => intent.replace(/ .*/, '')
 
 interface InvitingState {
   /** What was typed; undefined until it is known what was left from before. */
@@ -54,35 +58,27 @@ export function createInviting(
   const api = createAdminApi(transport)
   const kept = keptValuesOf<InviteDraft>(connection, 'invitations', isInviteDraft)
   const store = createStore<InvitingState>()(() => ({ text: undefined, invited: [] }))
-  const keyPlace = new Map<string, string>()
+  /** What was sent with a key, by address. */
+  const places = new Map<string, ChangePlace>()
   /** What was listed before an attempt without a key, while nobody knows whether that has taken effect. */
   const unsettled = new Map<string, readonly AdminInvite[]>()
   let tell: SaveOptions['tell']
 
   void kept.read('new').then((drafts) => {
     const { text: left = '', keys = [] } = drafts.at(-1) ?? {}
-    for (const { intent, key } of keys) keyPlace.set(intent, key)
+    for (const unsettled of keys) places.set(addressOf(unsettled.intent), { unsettled })
     if (store.getState().text === undefined) store.setState({ text: left })
   })
 
   function keep() {
     const { text: typed = '' } = store.getState()
-    const keys = [...keyPlace].map(([intent, key]) => ({ intent, key }))
+    const keys = [...places.values()].flatMap(({ unsettled }) => unsettled ?? [])
     kept.keep('new', typed.trim() ? { text: typed, keys } : null)
   }
   const type = (typed: string) => {
     store.setState({ text: typed })
     keep()
   }
-  const keys = createIntentKeys({
-    get: (intent) => keyPlace.get(intent),
-    set(intent, key) {
-      keyPlace.set(intent, key)
-      keep()
-      return keyPlace
-    },
-    delete: (intent) => keyPlace.delete(intent),
-  })
 
   const create = (address: string, sendsEmail: boolean, idempotencyKey?: string) =>
     withTimeLimit(clock, LIMIT_MS, () =>
@@ -94,13 +90,18 @@ export function createInviting(
 
   /** What may have been done already is asked for again as it was, whoever sends invitations now. */
   function createWithKey(address: string, sendsEmail: boolean, listed: readonly AdminInvite[]) {
-    const intentOf = (isEmailed: boolean) => JSON.stringify([address, isEmailed])
+    const place = places.get(address) ?? {}
+    places.set(address, place)
+    const keys = createIntentKeys(place)
     const earlier = listed.filter(({ invited_email }) => invited_email.toLowerCase() === address)
     // Its key would only bring back an invitation that nobody can use any more.
-    if (earlier.length > 0 && earlier.every(({ status }) => status !== 'pending'))
-      for (const isEmailed of [true, false]) keys.settle(intentOf(isEmailed))
-    const isEmailed = keyPlace.has(intentOf(!sendsEmail)) ? !sendsEmail : sendsEmail
-    return keys.send(intentOf(isEmailed), (key) => create(address, isEmailed, key))
+    if (earlier.length > 0 && earlier.every(({ status }) => status !== 'pending')) keys.settle()
+    const hasSentOther = place.unsettled?.intent === intentOf(address, !sendsEmail)
+    const isEmailed = hasSentOther ? !sendsEmail : sendsEmail
+    return keys.send(intentOf(address, isEmailed), (key) => {
+      keep()
+      return create(address, isEmailed, key)
+    })
   }
 
   /** Looks for the invitation of an earlier attempt before there are two of them. */
@@ -126,7 +127,7 @@ export function createInviting(
   }
 
   async function inviteAll({ sendsEmail, takesKeys }: InviteManner): Promise<string> {
-    const needsList = !takesKeys || keyPlace.size > 0
+    const needsList = !takesKeys || [...places.values()].some((place) => place.unsettled)
     const listed = needsList ? await withTimeLimit(clock, LIMIT_MS, () => api.listInvites()) : []
     const left = new Set(parseAddresses(store.getState().text ?? ''))
     const invited: AdminInvite[] = []

@@ -1,5 +1,5 @@
 import { Bot } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   BuilderComposer,
@@ -13,7 +13,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import { useDraft } from '@renderer/services/drafts/useDraft'
+import { useMessageDraft } from '@renderer/services/drafts/useMessageDraft'
 import { type AgentBuilder, type AgentBuilderState, isReadOnly } from './createAgentBuilder'
 import { PastChats } from './PastChats'
 import { type BuilderNames, TimelineEntry } from './TimelineEntry'
@@ -136,13 +136,17 @@ function Header({ builder, state }: PartProps) {
 }
 
 function Composer({ builder, state }: PartProps) {
-  const [text, write] = useDraft('agent-builder')
-  const { running, isOpening, timeline } = state
-
-  async function send() {
-    // What was written meanwhile stays.
-    if (await builder.send(text)) write((now) => (now === text ? '' : now))
-  }
+  const { openChat, running, isOpening, timeline } = state
+  const { rows } = timeline
+  const requests = useMemo(
+    () => (isOpening ? null : rows.filter((row) => row.kind === 'request')),
+    [isOpening, rows],
+  )
+  const { text, write, send } = useMessageDraft('agent-builder', {
+    conversation: openChat?.chat_id ?? '',
+    requests,
+    onArrived: builder.clearError,
+  })
 
   return (
     <BuilderComposer
@@ -153,7 +157,7 @@ function Composer({ builder, state }: PartProps) {
       hint="Enter to send · Shift+Enter for a new line"
       text={text}
       onChange={write}
-      onSend={() => void send()}
+      onSend={() => void send(builder.send)}
       onStop={() => void builder.stop()}
       isWorking={isWorking(timeline)}
       isWaiting={running.has('send') || running.has('stop') || isOpening}

@@ -1,5 +1,6 @@
 import { startDeployment } from '@shared/testing/startDeployment'
 import { atEnd } from '@shared/testing/atEnd'
+import { uniqueId } from '@shared/ids/uniqueId'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
@@ -36,7 +37,8 @@ async function open(person = 0) {
   await expect.poll(isIdle).toBe(true)
   const requests = () =>
     state().timeline.rows.flatMap((row) => (row.kind === 'request' ? [row.text] : []))
-  return { ...builder, changes, state, isIdle, requests }
+  const send = (text: string, key = uniqueId()) => builder.send(text, key)
+  return { ...builder, send, changes, state, isIdle, requests }
 }
 type Opened = Awaited<ReturnType<typeof open>>
 
@@ -85,27 +87,15 @@ it('goes on with the open chat when it could not be cleared', async () => {
   expect(traffic.requests.filter(({ path }) => path.endsWith('/continue'))).toHaveLength(1)
 })
 
-it('sends a message once, also when its answer is lost', async () => {
+it('sends a message with the same key once, although its answer was lost', async () => {
   const builder = await open(1)
   faults.add({ path: /messages$/, cut: 'answer' })
-  expect(await builder.send('Only once')).toBe(false)
+  expect(await builder.send('Only once', 'one')).toBe(false)
   await hasFinished(builder)
-  expect(await builder.send('Only once ')).toBe(true)
+  expect(await builder.send('Only once', 'one')).toBe(true)
   expect(builder.requests()).toEqual(['Only once'])
-  expect(await builder.send('Only once')).toBe(true)
+  expect(await builder.send('Only once', 'two')).toBe(true)
   await expect.poll(builder.requests).toEqual(['Only once', 'Only once'])
-})
-
-it('takes the same words for another message once something else was said', async () => {
-  const builder = await open(1)
-  const before = builder.requests().length
-  faults.add({ path: /messages$/, cut: 'answer' })
-  expect(await builder.send('Yes')).toBe(false)
-  for (const text of ['Not that one', 'Yes']) {
-    await hasFinished(builder)
-    expect(await builder.send(text)).toBe(true)
-  }
-  await expect.poll(() => builder.requests().slice(before)).toEqual(['Yes', 'Not that one', 'Yes'])
 })
 
 it('makes one chat, and opens it as soon as the deployment is back', async () => {

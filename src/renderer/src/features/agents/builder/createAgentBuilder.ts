@@ -3,11 +3,7 @@ import { withTimeLimit } from '@shared/async/timeLimit'
 import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createEventLog, type EventLog } from '@renderer/services/reading/eventLog'
-import {
-  createIntentKeys,
-  createMessageKeys,
-  keyPlaceOf,
-} from '@renderer/services/saving/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { createBuilderClient } from '@renderer/services/loomwell/agentBuilder/builderClient'
 import type { BuilderChat } from '@renderer/services/loomwell/agentBuilder/chats'
 import type { BuilderV2Event } from '@renderer/services/loomwell/agentBuilder/events'
@@ -44,8 +40,9 @@ export interface AgentBuilderState {
 export interface AgentBuilder {
   readonly store: ReadableStore<AgentBuilderState>
   start(): () => void
-  /** Resolves with whether the deployment has taken the message. */
-  send(text: string): Promise<boolean>
+  /** Resolves with whether the deployment has taken the message. It takes the same key once. */
+  send(text: string, key: string): Promise<boolean>
+  clearError(): void
   stop(): Promise<boolean>
   /** Archives the open chat and opens an empty one. */
   clear(): Promise<boolean>
@@ -88,9 +85,7 @@ export function createAgentBuilder({
 }: AgentBuilderHost): AgentBuilder {
   const { clock, session, transport } = connection
   const client = createBuilderClient(transport)
-  const keys = createIntentKeys(keyPlaceOf(connection, 'agent builder'))
-  const messageKeysOf = (chatId: string) =>
-    createMessageKeys(keyPlaceOf(connection, `agent builder chat ${chatId}`))
+  const keys = createIntentKeys()
   const state = createFrameStore(NOTHING)
   const set = (change: Partial<AgentBuilderState>) =>
     state.change((before) => ({ ...before, ...change }))
@@ -254,15 +249,14 @@ export function createAgentBuilder({
       }
     },
     retry: () => void load(),
-    async send(text) {
+    clearError: () => set({ error: '', canRetry: false }),
+    async send(text, key) {
       const { openChat, timeline } = state.now()
       const content = text.trim()
       if (!openChat || !content || isReadOnly(state.now()) || isWorking(timeline)) return false
       const { chat_id: id } = openChat
       const isSent = await run('send', () =>
-        messageKeysOf(id).send(content, (key) =>
-          client.sendBuilderMessage(id, { content, idempotency_key: `builder-message-${key}` }),
-        ),
+        client.sendBuilderMessage(id, { content, idempotency_key: `builder-message-${key}` }),
       )
       // The socket, which tells of it, may still wait for its next connection. A failure shows by itself.
       if (isSent) log?.catchUp().catch(() => undefined)

@@ -1,7 +1,7 @@
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
+import { intentKeysOf } from '@renderer/services/saving/intentKeys'
 import type {
   AgentCatalogClient,
   AgentDraftFields,
@@ -57,7 +57,6 @@ export function createDraftActions(host: DraftHost): DraftActions & {
 } {
   const { connection, client, list, store, attempt, tell, whileSaving } = host
   const { clock, session } = connection
-  const keys = createIntentKeys(keyPlaceOf(connection, 'agents'))
   const groups = createGroupCommits({ ...connection, client }, host.values)
   let visit: AbortSignal = session.signal
   /** Drafts that were begun to be looked at, as they were then. */
@@ -201,17 +200,18 @@ export function createDraftActions(host: DraftHost): DraftActions & {
         tell({ error: 'Agent Builder is still loading. Try Commit again in a moment.' })
         return false
       }
-      const expected = {
+      const request = {
         expected_draft_version: draft_version,
         expected_definition_version: definitionVersion(agent),
+        builder_chat_id,
       }
       const commit = (key: string) =>
         client.commitAgentDraft(selector, {
-          ...expected,
-          builder_chat_id,
+          ...request,
           idempotency_key: keyOf(selector, draft_version, key),
         })
-      const committed = await attempt(() => keys.send(`commit ${mark}`, commit), {
+      const keys = intentKeysOf(connection, `commit of agent ${selector}`)
+      const committed = await attempt(() => keys.send(JSON.stringify([mark, request]), commit), {
         conflict: 'Commit conflict: the agent changed elsewhere. Review it, then commit again.',
       })
       if (!committed) {

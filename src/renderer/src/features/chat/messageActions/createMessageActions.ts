@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ImageResult, NotificationStatus } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { toast } from '@renderer/kit/toasts/toastStore'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AttachmentStore } from '../composer/attachments/attachmentStores'
@@ -29,6 +29,8 @@ export interface MessageActions {
   rate(messageId: string, rating: Rating): void
   /** Goes on in another conversation: from an answer, or from a question in other words. */
   fork(messageId: string, editedMessage?: string): Promise<boolean>
+  /** Whoever comes back and forks it again wants another one: they have seen what became of the last. */
+  leaveConversation(): void
   /** Puts a found image into the message that is being written. */
   attachImage(image: ImageResult): Promise<void>
 }
@@ -57,7 +59,7 @@ export function createMessageActions({
     failedForkOf: null,
   }))
   const client = connection && createChatClient(connection.transport)
-  const forkKeys = createIntentKeys(connection ? keyPlaceOf(connection, 'forked chats') : undefined)
+  const forkKeys = createIntentKeys()
 
   const setAttaching = (id: string, isAttaching: boolean) =>
     store.setState(({ attachingImages }) => {
@@ -117,6 +119,11 @@ export function createMessageActions({
       } finally {
         store.setState({ isForking: false })
       }
+    },
+
+    leaveConversation() {
+      forkKeys.settle()
+      store.setState({ failedForkOf: null })
     },
 
     async attachImage({ id, attachUrl }) {

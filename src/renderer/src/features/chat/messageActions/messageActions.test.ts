@@ -39,7 +39,7 @@ it('forks a conversation once, however often somebody presses', async () => {
   })
 })
 
-it('forks a conversation once when the answer got lost and somebody tries again', async () => {
+it('forks a conversation once when the answer got lost and somebody tries again at once', async () => {
   const { actions, answer, conversation } = read()
   const forks = () =>
     deployment.data.chats.conversations.filter(
@@ -50,6 +50,12 @@ it('forks a conversation once when the answer got lost and somebody tries again'
   expect(await actions.fork(answer.id)).toBe(false)
   expect(await actions.fork(answer.id)).toBe(true)
   expect(forks()).toBe(before + 1)
+
+  deployment.faults.add({ path: /forks$/, cut: 'answer' })
+  await actions.fork(answer.id)
+  actions.leaveConversation()
+  expect(await actions.fork(answer.id)).toBe(true)
+  expect(forks()).toBe(before + 3)
 })
 
 it('shows a rating at once, and the stored one again when it was not kept', async () => {

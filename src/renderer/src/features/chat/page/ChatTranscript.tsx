@@ -8,10 +8,10 @@ import {
   turnWait,
   useFollowEnd,
 } from '@renderer/features/transcript'
-import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useWaitingProposals } from '../approvals/useWaitingProposals'
 import { composerField, focusComposer } from '../composer/composerField'
+import { ForkFailure } from '../messageActions/ForkFailure'
 import { useMessageScope } from '../messageActions/messageScope'
 import { activeThread, citingConversationId } from '../threads/selectors'
 import { useChats } from '../useChats'
@@ -42,7 +42,7 @@ export function ChatTranscript() {
   const shared = { markdown, forkOrigin, isRunning, latestQuestionId }
   return (
     <div className="chat-transcript">
-      <ForkFailure />
+      <ForkFailure conversationId={conversationId} />
       {/* An answer is read out once it is whole; what was there before is not. */}
       <div
         ref={scroller}
@@ -95,15 +95,6 @@ function useTranscriptMarkdown(): Partial<MarkdownMessageProps> {
     () => ({ ...documents.markdown, citationConversationId: id, renderImageLinks: true }),
     [documents, id],
   )
-}
-
-function ForkFailure() {
-  const conversationId = useStore(useChats().store, (state) => activeThread(state).conversationId)
-  const hasFailed = useStore(
-    useMessageScope().actions.store,
-    ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
-  )
-  return hasFailed && <ErrorBanner message="Could not fork this chat. Please try again." />
 }
 
 /** Leads back to the end. A dot says that an agent waits there for the person. */

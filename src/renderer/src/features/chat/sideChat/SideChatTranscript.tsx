@@ -1,10 +1,10 @@
 import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { latestQuestion, SystemRule, turnWait, useFollowEnd } from '@renderer/features/transcript'
-import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
+import { ForkFailure } from '../messageActions/ForkFailure'
 import { useMessageScope } from '../messageActions/messageScope'
 import { Messages, useShownForkOrigin } from '../page/Messages'
 import { MessagesOnTheirWay } from '../page/MessagesOnTheirWay'
@@ -17,7 +17,7 @@ export function SideChatTranscript({ chat }: { chat: ScopedChatSession }) {
 }
 
 function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
-  const { actions, documents } = useMessageScope()
+  const { documents } = useMessageScope()
   const {
     conversationId,
     messages,
@@ -27,10 +27,6 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     steering,
     compactionState,
   } = useStore(chat.store)
-  const hasForkFailed = useStore(
-    actions.store,
-    ({ failedForkOf }) => failedForkOf !== null && failedForkOf === conversationId,
-  )
   const markdown = useMemo(() => ({ ...documents.markdown }), [documents])
   const forkOrigin = useShownForkOrigin(messages, conversationId)
   const scroller = useRef<HTMLDivElement>(null)
@@ -52,7 +48,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
 
   return (
     <div className="chat-transcript">
-      {hasForkFailed && <ErrorBanner message="Could not fork this chat. Please try again." />}
+      <ForkFailure conversationId={conversationId} />
       <div
         ref={scroller}
         className="message-list"

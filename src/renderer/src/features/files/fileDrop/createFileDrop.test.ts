@@ -76,6 +76,16 @@ it('follows only the newest batch, and none once a look has failed', async () =>
   expect(clock.pending()).toEqual([])
 })
 
+it('knows the files again whose answer was lost', async () => {
+  drop.select([note('One.md')])
+  deployment.faults.add({ method: 'POST', path: DROPS, cut: 'answer' })
+  await drop.upload()
+  expect(state()).toMatchObject({ batch: null, error: expect.stringMatching(/./) })
+  await drop.upload()
+  for (let look = 0; look < 3; look += 1) await lookAgain()
+  await expect.poll(() => state().batch?.status).toBe('completed')
+})
+
 it('tells whoever has left the page that their files did not arrive', async () => {
   drop.select([note('One.md')])
   deployment.faults.add({ method: 'POST', path: DROPS, delayMs: 20, answer: { status: 503 } })

@@ -10,6 +10,7 @@ import {
   createUploadClient,
   type FileDropBatch,
 } from '@renderer/services/loomwell/uploads/uploadClient'
+import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import type { Connection } from '@renderer/services/session/connection'
 import {
   type FileSelection,
@@ -50,6 +51,7 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
     error: '',
   }))
   const client = createUploadClient(transport)
+  const keys = createIntentKeys()
   const followings = latest()
   let sendingId: string | null = null
   let isLeft = false
@@ -77,15 +79,13 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
     if (uploads.reduce((sum, { bytes }) => sum + bytes.length, 0) > MAX_BATCH_BYTES) {
       return "This batch turned out to be larger than this route's limit once its files were read. Remove a file and try again."
     }
-    sendingId = uniqueId()
-    const batch = await client.createFileDrop({
-      files: uploads,
-      scope: 'private',
-      destinationPath: '~/raw',
-      classification,
-      idempotencyKey: uniqueId(),
-      uploadId: sendingId,
-    })
+    const uploadId = uniqueId()
+    sendingId = uploadId
+    const request = { scope: 'private', destinationPath: '~/raw', classification } as const
+    const contents = files.map(({ name, size, lastModified }) => [name, size, lastModified])
+    const batch = await keys.send(JSON.stringify([request, contents]), (idempotencyKey) =>
+      client.createFileDrop({ ...request, files: uploads, idempotencyKey, uploadId }),
+    )
     if (signal.aborted) return ''
     store.setState({ batch })
     void follow(batch, signal).catch((failure: unknown) => {
@@ -106,8 +106,10 @@ export function createFileDrop({ session, transport, clock }: Connection, bridge
 
   return {
     store,
-    select: (files: readonly File[]) =>
-      store.setState({ selection: selectFiles(files), unreadable: [], error: '' }),
+    select(files: readonly File[]) {
+      keys.settle()
+      store.setState({ selection: selectFiles(files), unreadable: [], error: '' })
+    },
     classify: (classification: Classification) => store.setState({ classification }),
 
     async upload() {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Link, useLocation } from 'react-router'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
@@ -11,6 +11,7 @@ import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { RunDuration } from '../RunDuration'
+import { useSeenRuns } from '../runKeys'
 import { RunStatus } from '../RunStatus'
 import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
@@ -35,13 +36,13 @@ interface WorkflowFlowLogProps {
   workflows?: readonly Pick<Workflow, 'id' | 'title'>[]
   /** Where the search stands; without it, above the list. */
   toolsHost?: HTMLElement | null
-  /** Hears whenever the person sees another state of the whole list. */
-  onRead?(): void
+  /** The page still says that nobody knows whether a run was started: whoever tries again means that one. */
+  isRunUncertain?: boolean
 }
 
 /** The runs of one workflow or of all, the newest first. */
 export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
-  const { api, workflowId, workflows, toolsHost, onRead } = props
+  const { api, workflowId, workflows, toolsHost, isRunUncertain } = props
   const { search: query } = useLocation()
   const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
   const { search, status, pages } = filters
@@ -69,9 +70,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
   const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
   const isFiltered = search !== '' || status !== 'all'
-  useEffect(() => {
-    if (data && !isFiltered) onRead?.()
-  }, [data, isFiltered, onRead])
+  useSeenRuns(isFiltered || isRunUncertain ? undefined : data?.runs)
   const tools = (
     <div className="workflow-list-tools">
       <QuietSearch

@@ -12,6 +12,7 @@ import { RunHeader } from './RunHeader'
 import { inspectorName, RunInspector } from './RunInspector'
 import { RunTrace } from './RunTrace'
 import { canInspect, runView } from './runView'
+import { useSeenRuns } from '../runKeys'
 import { useRunCommands } from './useRunCommands'
 import { useRunSelection } from './useRunSelection'
 
@@ -39,6 +40,7 @@ export function OpenRun({ api, snapshot, back, loadError, refresh }: OpenRunProp
   const [highlightedId, setHighlightedId] = useState<string | null>(null)
   const [isRetryAsked, setIsRetryAsked] = useState(false)
   const commands = useRunCommands({ api, run, page, refresh })
+  useSeenRuns(useMemo(() => [run], [run]))
   const commandError = isRetryAsked ? '' : commands.error
   const hasGap = isConnected && isLogIncomplete(snapshot)
 

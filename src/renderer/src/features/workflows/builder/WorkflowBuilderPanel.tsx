@@ -12,7 +12,7 @@ import {
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import { useDraft } from '@renderer/services/drafts/useDraft'
+import { useMessageDraft } from '@renderer/services/drafts/useMessageDraft'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { WorkflowBuilderPanelProps } from '../editorTypes'
@@ -36,12 +36,21 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
     ),
   )
   const state = useStore(builder.store)
-  const [text, write] = useDraft(`workflow-builder:${workflowId}`)
   const [clearing, setClearing] = useState<'asking' | 'failed' | null>(null)
   useReports(state, props, setClearing)
 
   const { coming, error, isBusy, isFollowing, isRefused, jobStatus, readError } = state
   const { messages, segments, work } = state
+  const requests = useMemo(() => {
+    if (!isFollowing) return null
+    return messages.flatMap(({ id, role, content }) =>
+      role === 'user' ? { id, text: content } : [],
+    )
+  }, [isFollowing, messages])
+  const { text, write, send } = useMessageDraft(`workflow-builder:${workflowId}`, {
+    requests,
+    onArrived: builder.clearError,
+  })
   const stored = useMemo(
     () => messageRows({ messages, segments, work }),
     [messages, segments, work],
@@ -49,11 +58,6 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
   const rows = [...stored, ...comingRows(coming)]
   const isActive = isActiveStatus(jobStatus)
 
-  async function send() {
-    if (readOnly || isSaving || editorDirty) return
-    // What was written meanwhile stays.
-    if (await builder.send(text)) write((now) => (now === text ? '' : now))
-  }
   async function clear() {
     setClearing((await builder.clear()) ? null : 'failed')
   }
@@ -71,7 +75,9 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
           stopLabel="Stop Workflow Builder"
           text={text}
           onChange={write}
-          onSend={() => void send()}
+          onSend={() => {
+            if (!readOnly && !isSaving && !editorDirty) void send(builder.send)
+          }}
           onStop={() => void builder.stop()}
           isWorking={isActive}
           isWaiting={isBusy || isSaving || !isFollowing}

@@ -1,5 +1,6 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { uniqueId } from '@shared/ids/uniqueId'
 import { isRecord } from '@shared/json/records'
 import { type Clock, systemClock } from '@shared/time/clock'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
@@ -40,6 +41,7 @@ function open(workflow = newWorkflow(), connection = testConnection(session)) {
   const state = builder.store.getState
   return {
     ...builder,
+    send: (text: string, key = uniqueId()) => builder.send(text, key),
     workflow,
     state,
     kinds: () => messageRows(state()).map(({ kind }) => kind),
@@ -132,31 +134,15 @@ it('waits longer only while the deployment goes on failing', async () => {
   expect(waits.filter((ms) => ms <= 8000)).toEqual([500, 500, 500])
 })
 
-it('sends a message once after a lost answer, and begins anew when somebody clears the chat', async () => {
+it('begins anew when somebody clears the chat', async () => {
   const workflow = newWorkflow()
   const [here, there] = [open(workflow), open(workflow)]
   await expect.poll(() => here.isReady() && there.isReady()).toBe(true)
-  faults.add({ path: /messages$/, cut: 'answer' })
-  expect(await here.send('Every day, read the news.')).toBe(false)
+  await here.send('Every day, read the news.')
   await expect.poll(here.kinds).toEqual(READY)
-  expect(await here.send('Every day, read the news.')).toBe(true)
-  expect(data.workflowBuilder.of(workflow).messages).toHaveLength(2)
 
   await there.clear()
   await expect.poll(() => [here.kinds(), there.kinds()]).toEqual([[], []])
   await here.send('Every day, read the news.')
   await expect.poll(there.kinds).toEqual(READY)
-})
-
-it('takes the same words for another message once something else was said', async () => {
-  const builder = open()
-  await expect.poll(builder.isReady).toBe(true)
-  faults.add({ path: /messages$/, cut: 'answer' })
-  expect(await builder.send('Every day, read the news.')).toBe(false)
-  for (const text of ['Every week, read the news.', 'Every day, read the news.']) {
-    await expect.poll(() => builder.kinds().at(-1)).toBe('answer')
-    expect(await builder.send(text)).toBe(true)
-  }
-  const { messages } = data.workflowBuilder.of(builder.workflow)
-  expect(messages.filter(({ role }) => role === 'user')).toHaveLength(3)
 })

@@ -6,7 +6,6 @@ import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { until } from '@renderer/kit/lib/until'
 import { createEventLog } from '@renderer/services/reading/eventLog'
-import { createMessageKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import {
@@ -49,8 +48,9 @@ export interface WorkflowBuilder {
   readonly store: ReadableStore<WorkflowBuilderState>
   start(): () => void
   retry(): void
-  /** Resolves with whether the deployment has taken the message. */
-  send(text: string): Promise<boolean>
+  /** Resolves with whether the deployment has taken the message. It takes the same key once. */
+  send(text: string, key: string): Promise<boolean>
+  clearError(): void
   stop(): Promise<void>
   /** Resolves with whether the conversation is gone. */
   clear(): Promise<boolean>
@@ -82,8 +82,6 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   const { connection, openSocket, workflowId: id, protocol } = host
   const { clock, session, transport } = connection
   const api = createWorkflowBuilderApi(transport, protocol)
-  const keyPlace = keyPlaceOf(connection, `workflow builder ${id}`)
-  const keys = createMessageKeys(keyPlace)
   const state = createFrameStore<WorkflowBuilderState>({
     ...EMPTY,
     isFollowing: false,
@@ -219,10 +217,9 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
     if (events.some(mayChangeDraft)) noteDraftChange()
   }
 
-  /** What was sent to the former conversation is over. */
+  /** The former conversation is over. */
   function forget() {
     histories.abort()
-    keyPlace.clear()
     newestMessage = 0
   }
 
@@ -280,12 +277,13 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
         set({ isFollowing: false })
       }
     },
-    async send(text) {
+    clearError: () => set({ error: '' }),
+    async send(text, idempotency_key) {
       const content = text.trim()
       if (!content || !(await hasOpened()) || isActiveStatus(state.now().jobStatus)) return false
       return run(async () => {
         const { message_id, sequence } = await withStatus(() =>
-          keys.send(content, (idempotency_key) => api.send(id, { idempotency_key, content })),
+          api.send(id, { idempotency_key, content }),
         )
         const created_at = new Date(clock.now()).toISOString()
         const message = { id: message_id, sequence, role: 'user' as const, content, created_at }

@@ -227,7 +227,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
                 api={api}
                 workflowId={id}
                 workflows={[workflow]}
-                onRead={editor.settleRuns}
+                isRunUncertain={error !== ''}
               />
             </div>
           )}

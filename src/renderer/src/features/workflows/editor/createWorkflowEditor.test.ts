@@ -3,6 +3,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it } from 'vitest'
 import { updateWorkflowNode } from '@renderer/features/workflowGraph'
+import { runKeysOf } from '@renderer/features/workflowRuns'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
@@ -81,7 +82,7 @@ it('starts one run although its answer is lost, and another once that one was se
   const before = count()
   deployment.faults.add({ path: /\/run$/, cut: 'answer', times: 2 })
   expect([await run(), await run(), count()]).toEqual([null, null, before + 1])
-  editor.settleRuns()
+  runKeysOf(connection, id).settle()
   expect(await run()).not.toBeNull()
   expect(count()).toBe(before + 2)
   editor.close()
@@ -203,12 +204,15 @@ it('finishes a file that was begun and never registered', async () => {
   editor.close()
 })
 
-it('switches on what was switched off after a lost answer', async () => {
+it.each([
+  ['here', (editor: Awaited<ReturnType<typeof open>>) => editor.setActive(false)],
+  ['by a colleague', () => Object.assign(stored('Weekly launch report'), { status: 'inactive' })],
+])('switches on what was switched off %s after a lost answer', async (_, switchOff) => {
   const title = 'Weekly launch report'
   const editor = await open(title)
   deployment.faults.add({ path: /\/activation$/, cut: 'answer' })
   await expect(editor.setActive(true)).rejects.toThrow()
-  await editor.setActive(false)
+  await switchOff(editor)
   await editor.setActive(true)
   expect(stored(title).status).toBe('live')
   editor.close()

@@ -1,9 +1,11 @@
+import { uniqueId } from '@shared/ids/uniqueId'
 import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
+import { runKeysOf } from '@renderer/features/workflowRuns'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
-import { createIntentKeys, keyPlaceOf } from '@renderer/services/saving/intentKeys'
+import { intentKeysOf } from '@renderer/services/saving/intentKeys'
 import { isConflict, isNotFound } from '@renderer/services/loomwell/transport'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
@@ -39,8 +41,6 @@ export interface WorkflowEditor {
   rename(name: string, signal: AbortSignal): Promise<void>
   setActive(isActive: boolean): Promise<void>
   run(versionId: string, inputText?: string): Promise<WorkflowRun>
-  /** The person has seen which runs there are: the next one is another, also after a lost answer. */
-  settleRuns(): void
   remove(): Promise<void>
 }
 
@@ -66,10 +66,7 @@ function createWorkflowEditor(
   id: string,
 ): WorkflowEditor {
   const { clock } = connection
-  const keyPlace = keyPlaceOf(connection, `workflow ${id}`)
-  const keys = createIntentKeys(keyPlace)
-  const runKeyPlace = keyPlaceOf(connection, `runs of workflow ${id}`)
-  const runKeys = createIntentKeys(runKeyPlace)
+  const keys = intentKeysOf(connection, `version of workflow ${id}`)
   const edits = createLocalEdits(connection, id)
   const left = busyEditorOf(connection, id)
   let isOpen = false
@@ -117,11 +114,7 @@ function createWorkflowEditor(
     try {
       return await act()
     } catch (failure) {
-      if (isConflict(failure)) {
-        keyPlace.clear()
-        runKeyPlace.clear()
-        await resource.refresh()
-      }
+      if (isConflict(failure)) await resource.refresh()
       const issues = refusedIssues(failure)
       if (issues && graph) store.setState({ reported: { graph, issues } })
       throw failure
@@ -270,15 +263,9 @@ function createWorkflowEditor(
     async setActive(active) {
       const { active_version_id: versionId, draft_graph = null } = current()
       if (!versionId) return
-      const intent = (isActive: boolean) => `${isActive ? 'activate' : 'deactivate'}:${versionId}`
-      const changed = await attempt(draft_graph, () =>
-        keys.send(intent(active), (idempotency_key) =>
-          api.activation(id, { expected_version_id: versionId, active, idempotency_key }),
-        ),
-      )
-      // An answer that was lost before belongs to a state that is past now.
-      keys.settle(intent(!active))
-      await replace(changed)
+      // A kept key would bring back the first answer, although a colleague may have switched it since.
+      const request = { expected_version_id: versionId, active, idempotency_key: uniqueId() }
+      await replace(await attempt(draft_graph, () => api.activation(id, request)))
       store.setState({
         announcement: active
           ? 'Workflow is active.'
@@ -287,7 +274,7 @@ function createWorkflowEditor(
     },
     run: (versionId, inputText) =>
       attempt(current().draft_graph ?? null, () =>
-        runKeys.send(JSON.stringify([versionId, inputText]), (idempotency_key) =>
+        runKeysOf(connection, id).send(JSON.stringify([versionId, inputText]), (idempotency_key) =>
           api.run(id, {
             expected_version_id: versionId,
             idempotency_key,
@@ -295,7 +282,6 @@ function createWorkflowEditor(
           }),
         ),
       ),
-    settleRuns: () => runKeyPlace.clear(),
     async remove() {
       try {
         await api.deleteWorkflow(id)

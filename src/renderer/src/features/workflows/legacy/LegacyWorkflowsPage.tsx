@@ -49,6 +49,8 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
     setError('')
     link.clearError()
     if (id === selectedId) return
+    // It may be the one whose answer was lost.
+    keys.settle()
     setSelectedId(id)
     setPanel('builder')
   }

@@ -52,6 +52,17 @@ it('makes no second key after a lost answer, and says that the secret went with 
   expect(desk.store.getState().lost).toBeNull()
 })
 
+it('makes another key once the one whose answer was lost was seen and revoked', async () => {
+  const { deployment, desk, path, secrets, versionId } = await begin()
+  deployment.faults.add({ path, cut: 'answer' })
+  desk.type('Shop')
+  await desk.createKey(versionId)
+  const made = (await desk.api.keys()).find(({ label }) => label === 'Shop')
+  if (made) await desk.revoke(made)
+  await desk.createKey(versionId)
+  expect(secrets.store.getState()).toMatchObject([{ label: 'Shop' }])
+})
+
 it('lets a refused label be corrected', async () => {
   const { deployment, desk, path, secrets, versionId } = await begin()
   deployment.faults.add({ path, answer: { status: 422, body: { detail: 'Too odd' } } })

@@ -62,7 +62,11 @@ const wordFailure = (failure: unknown) =>
 
 function createWebhookDesk(connection: Connection, workflowId: string): WebhookDesk {
   const api = createWorkflowWebhooksApi(connection.transport, workflowId)
-  const operations = createIntentKeys()
+  const operations = {
+    provision: createIntentKeys(),
+    create: createIntentKeys(),
+    revoke: createIntentKeys(),
+  }
   const secrets = newSecretsOf(connection)
   const store = createStore<WebhookDeskState>()(() => ({
     busy: null,
@@ -81,7 +85,7 @@ function createWebhookDesk(connection: Connection, workflowId: string): WebhookD
     store.setState({ busy, error: '' })
     try {
       // A server that stays silent locks neither the panel nor the way to another deployment.
-      return await operations.send(JSON.stringify([busy, ...intent]), (operationId) =>
+      return await operations[busy].send(JSON.stringify(intent), (operationId) =>
         withTimeLimit(connection.clock, CHANGE_LIMIT_MS, () => write(operationId)),
       )
     } catch (failure) {
@@ -125,7 +129,7 @@ function createWebhookDesk(connection: Connection, workflowId: string): WebhookD
       await creation
     },
     async revoke(key) {
-      const { busy, lost } = store.getState()
+      const { busy, lost, unsettled } = store.getState()
       if (busy) return false
       try {
         await change('revoke', [key.id, key.revision], (id) => api.revokeKey(key, id))
@@ -133,6 +137,11 @@ function createWebhookDesk(connection: Connection, workflowId: string): WebhookD
         return false
       }
       if (lost?.id === key.id) store.setState({ lost: null })
+      if (unsettled?.label === key.label) {
+        // Whoever revokes it has seen that it was made.
+        operations.create.settle()
+        store.setState({ unsettled: null })
+      }
       return true
     },
   }

@@ -1,0 +1,73 @@
+import { act, renderHook } from '@testing-library/react'
+import type { Session } from '@shared/session'
+import { expect, it, vi } from 'vitest'
+import { createDrafts } from './createDrafts'
+import { createPageDraftKeeper } from './draftKeeper'
+import { DraftsProvider } from './useDraft'
+import { useMessageDraft } from './useMessageDraft'
+
+const session = { instanceId: 'one', userId: 'ann' } as Session
+const said = (...texts: string[]) => texts.map((text, index) => ({ id: `${index}`, text }))
+
+/** Somebody writes "Yes" to a chat where it was said before, and hears nothing. */
+async function loseAnswer() {
+  const keeper = createPageDraftKeeper()
+  const sent: string[] = []
+  const onArrived = vi.fn()
+  async function open(requests = said('Yes'), conversation = 'a chat') {
+    const drafts = createDrafts({ keeper })
+    drafts.enter(session)
+    const { result, rerender } = renderHook(
+      (shown: { conversation: string; requests: ReturnType<typeof said> }) =>
+        useMessageDraft('builder', { ...shown, onArrived }),
+      {
+        initialProps: { requests, conversation },
+        wrapper: ({ children }) => <DraftsProvider value={drafts}>{children}</DraftsProvider>,
+      },
+    )
+    await act(() => vi.waitFor(() => expect(drafts.store.getState().isRead).toBe(true)))
+    return {
+      text: () => result.current.text,
+      show: (now: string[], chat = 'a chat') =>
+        rerender({ requests: said(...now), conversation: chat }),
+      async say(text: string, isTaken = true) {
+        act(() => result.current.write(text))
+        await act(() =>
+          result.current.send(async (_, key) => {
+            sent.push(key)
+            return isTaken
+          }),
+        )
+      },
+    }
+  }
+  const field = await open()
+  await field.say('Yes', false)
+  expect(field.text()).toBe('Yes')
+  return { field, open, onArrived, isSame: () => sent.at(-1) === sent[0] }
+}
+type Lost = Awaited<ReturnType<typeof loseAnswer>>
+
+it.each<[meanwhile: string, isSame: boolean, act: (lost: Lost) => unknown]>([
+  ['nothing', true, () => {}],
+  ['its chat was shown with it', false, ({ field }) => field.show(['Yes', 'Yes'])],
+  ['its chat was shown without it', true, ({ field }) => field.show(['Yes'])],
+  ['something else was said', false, ({ field }) => field.say('No')],
+  ['something else was said in vain', false, ({ field }) => field.say('No', false)],
+])('takes the same words for the same message after %s: %s', async (_, isSame, happen) => {
+  const lost = await loseAnswer()
+  await happen(lost)
+  await lost.field.say('Yes')
+  expect(lost.isSame()).toBe(isSame)
+  expect(lost.field.text()).toBe('')
+})
+
+it('empties the field once its chat shows the message, also after the program was closed', async () => {
+  const { field, open, onArrived } = await loseAnswer()
+  // The same was said in another chat that shares the draft.
+  field.show(['Hello', 'Yes'], 'another chat')
+  expect(field.text()).toBe('Yes')
+  const later = await open(said('Yes', 'Yes'))
+  expect(later.text()).toBe('')
+  expect(onArrived).toHaveBeenCalledOnce()
+})
