@@ -17,7 +17,7 @@ const ZONES = Intl.supportedValuesOf('timeZone').map((zone) => ({ value: zone, l
 const EFFORTS = [
   { value: 'low', label: 'Low' },
   { value: 'high', label: 'High' },
-  { value: 'xhigh', label: 'Highest', disabled: 'Another model has it.' },
+  { value: 'xhigh', label: 'Highest' },
 ]
 const DAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'].map((day) => ({
   value: day,

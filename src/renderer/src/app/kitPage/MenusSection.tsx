@@ -89,7 +89,7 @@ function KitTabs() {
       items={[
         { value: 'summary', label: 'Summary' },
         { value: 'transcript', label: 'Transcript' },
-        { value: 'people', label: 'People', disabled: 'Nobody has spoken yet.' },
+        { value: 'people', label: 'People' },
         { value: 'details', label: 'Details' },
       ]}
       actions={<Button size="xs">Share</Button>}

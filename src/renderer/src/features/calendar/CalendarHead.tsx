@@ -33,9 +33,8 @@ export function CalendarHead({ view, date, range, synced, side, onShow }: Calend
         size="sm"
         aria-label={label}
         title={label}
-        // Switched off for good, it would lose the focus.
-        aria-disabled={!target || undefined}
-        onClick={target ? () => onShow(view, target) : undefined}
+        disabled={!target && 'Loomwell has no events of those days.'}
+        onClick={() => target && onShow(view, target)}
       >
         {step === 1 ? <ChevronRight /> : <ChevronLeft />}
       </IconButton>

@@ -1,9 +1,8 @@
 import type { ReactNode } from 'react'
 import { classNames } from './classNames'
-import { pressable, type Pressable } from './pressable'
 import './ListItemCard.css'
 
-export interface ListItemCardProps extends Pressable {
+export interface ListItemCardProps {
   selected?: boolean
   onSelect?: () => void
   tooltip?: string
@@ -19,8 +18,6 @@ export interface ListItemCardProps extends Pressable {
 export function ListItemCard({
   selected = false,
   onSelect,
-  disabled,
-  waiting,
   tooltip,
   ariaLabel,
   ariaPressed,
@@ -41,7 +38,6 @@ export function ListItemCard({
         aria-pressed={ariaPressed}
         aria-current={selected || undefined}
         onClick={onSelect}
-        {...pressable({ disabled, waiting })}
       >
         {children}
       </button>

@@ -8,14 +8,13 @@ const press = (key: string) => fireEvent.keyDown(document.activeElement ?? docum
 const focusedText = () => document.activeElement?.textContent
 
 describe('row actions', () => {
-  const trigger = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Actions' })
+  const trigger = () => screen.getByRole('button', { name: 'Actions' })
 
   it('gives the focus back before the chosen action runs', () => {
     const remove = vi.fn(() => expect(document.activeElement).toBe(trigger()))
     const actions = [
       { label: 'Edit', onSelect: vi.fn() },
       { label: 'Secret', onSelect: vi.fn(), hidden: true },
-      { label: 'Unlock', onSelect: vi.fn(), disabled: true },
       { label: 'Remove', onSelect: remove },
     ]
     render(<RowActionsMenu label="Actions" actions={actions} />)
@@ -51,6 +50,6 @@ describe('row actions', () => {
         actions={[{ label: 'Edit', onSelect: vi.fn(), hidden: true }]}
       />,
     )
-    expect(trigger().disabled).toBe(true)
+    expect(trigger().getAttribute('aria-description')).toBe('There is nothing to do here.')
   })
 })

@@ -31,7 +31,7 @@ export function RowActionsMenu({ label, actions, disabled, waiting }: RowActions
         aria-expanded={isOpen}
         data-opens-actions
         title={label}
-        disabled={disabled || visible.length === 0}
+        disabled={disabled || (visible.length === 0 && 'There is nothing to do here.')}
         waiting={waiting}
         onClick={() => setIsOpen(!isOpen)}
       >

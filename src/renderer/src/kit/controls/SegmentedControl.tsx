@@ -1,10 +1,9 @@
 import type { KeyboardEvent, ReactNode } from 'react'
 import { classNames } from './classNames'
-import { pressable, type Pressable } from './pressable'
 import { itemReachedBy } from './rovingFocus'
 import './SegmentedControl.css'
 
-interface SegmentedOption<Value extends string = string> extends Pressable {
+interface SegmentedOption<Value extends string = string> {
   value: Value
   label: ReactNode
   ariaLabel?: string
@@ -53,12 +52,11 @@ function groupClassName({
 
 function SingleChoice<Value extends string>(props: SingleChoiceProps<Value>) {
   const { options, value, onChange } = props
-  const enabled = options.filter((option) => !option.disabled)
-  const inTabOrder = enabled.find((option) => option.value === value) ?? enabled[0]
+  const inTabOrder = options.find((option) => option.value === value) ?? options[0]
 
   function chooseByKey(event: KeyboardEvent<HTMLElement>) {
     if (!inTabOrder) return
-    const next = itemReachedBy(event.key, enabled, inTabOrder, 'both')
+    const next = itemReachedBy(event.key, options, inTabOrder, 'both')
     if (!next) return
     event.preventDefault()
     onChange(next.value)
@@ -82,7 +80,6 @@ function SingleChoice<Value extends string>(props: SingleChoiceProps<Value>) {
           aria-label={option.ariaLabel}
           tabIndex={option === inTabOrder ? 0 : -1}
           onClick={() => onChange(option.value)}
-          {...pressable(option)}
         >
           {option.label}
         </button>
@@ -109,7 +106,6 @@ function MultipleChoice<Value extends string>(props: MultipleChoiceProps<Value>)
           aria-pressed={value.includes(option.value)}
           aria-label={option.ariaLabel}
           onClick={() => toggle(option.value)}
-          {...pressable(option)}
         >
           {option.label}
         </button>

@@ -28,7 +28,6 @@ describe('tabs', () => {
           ...open.map((name) => ({
             value: name,
             label: name,
-            disabled: name === 'Locked',
             close: { label: `Close ${name}`, onClose: () => close(name) },
           })),
         ]}
@@ -40,8 +39,8 @@ describe('tabs', () => {
 
   const tab = (name: string) => screen.getByRole('tab', { name })
 
-  it('selects by key past disabled tabs, from one end to the other', () => {
-    render(<Files names={['Locked', 'A', 'B']} />)
+  it('selects by key, from one end to the other', () => {
+    render(<Files names={['A', 'B']} />)
     tab('B').focus()
     press('ArrowRight')
     expect([focusedText(), screen.getByRole('tabpanel').textContent]).toEqual([

@@ -1,12 +1,11 @@
 import { X } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useId, useRef } from 'react'
 import { classNames } from './classNames'
-import { pressable, type Pressable } from './pressable'
 import { IconButton } from './IconButton'
 import { itemReachedBy } from './rovingFocus'
 import './Tabs.css'
 
-export interface TabItem<Value extends string = string> extends Pressable {
+export interface TabItem<Value extends string = string> {
   value: Value
   label: ReactNode
   title?: string
@@ -60,12 +59,11 @@ export function Tabs<Value extends string>({
     item.close?.onClose()
     if (tabsDisappear) panel.current?.focus()
     else if (selectedStays) focusTab(value)
-    else focusTab(items.find((other) => other !== item && !other.disabled)?.value)
+    else focusTab(items.find((other) => other !== item)?.value)
   }
 
   function handleKey(event: KeyboardEvent, item: TabItem<Value>) {
-    const reachable = items.filter((other) => !other.disabled)
-    const next = itemReachedBy(event.key, reachable, item, 'horizontal')
+    const next = itemReachedBy(event.key, items, item, 'horizontal')
     if (next) {
       onChange(next.value)
       focusTab(next.value)
@@ -95,7 +93,6 @@ export function Tabs<Value extends string>({
                     title={item.title}
                     onClick={() => onChange(item.value)}
                     onKeyDown={(event) => handleKey(event, item)}
-                    {...pressable(item)}
                   >
                     {item.icon}
                     <span className="tabs-tab-label">{item.label}</span>

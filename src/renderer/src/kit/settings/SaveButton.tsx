@@ -9,7 +9,7 @@ interface SaveButtonProps extends Pick<ButtonProps, 'type' | 'onClick' | 'childr
 
 /** Saves a form of the settings: plain and off until there is something to save, and says why. */
 export function SaveButton({ isSaving, isChanged = true, problem, ...button }: SaveButtonProps) {
-  const hindrance = isChanged ? problem : 'Nothing has changed'
+  const hindrance = isChanged ? problem : 'Nothing has changed yet.'
   return (
     <Button
       {...button}

@@ -7,7 +7,6 @@ import { CheckBox } from '@renderer/kit/controls/CheckBox'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { TextField } from '@renderer/kit/controls/TextField'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { InstallLocation } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import { useFirstFocus } from '../useFirstFocus'
@@ -96,17 +95,9 @@ function ChoiceForm({
       ) : (
         <SkillNames installation={installation} />
       )}
-      <Tooltip text={missing}>
-        <Button
-          type="submit"
-          variant="primary"
-          size="md"
-          loading={isPlanning}
-          disabled={missing !== ''}
-        >
-          Review destinations
-        </Button>
-      </Tooltip>
+      <Button type="submit" variant="primary" size="md" loading={isPlanning} disabled={missing}>
+        Review destinations
+      </Button>
       {error && <FormMessage role="alert">{error}</FormMessage>}
     </form>
   )

@@ -63,7 +63,7 @@ export function InstallationComplete(props: InstallationCompleteProps) {
             variant="primary"
             size="md"
             loading={isSaving}
-            disabled={result.installed_skills.length === 0}
+            disabled={result.installed_skills.length === 0 && 'No skill was installed.'}
             onClick={onSetUp}
           >
             {isSaving ? 'Starting setup' : 'Get started with Agent'}

@@ -82,7 +82,7 @@ export function InstallationReview({ installation, review }: InstallationReviewP
           <>
             <CheckBox
               checked={review.hasReviewed}
-              disabled={!files || isSaving}
+              waiting={!files || isSaving}
               onChange={installation.setReviewed}
             >
               I have reviewed
@@ -91,7 +91,10 @@ export function InstallationReview({ installation, review }: InstallationReviewP
               variant="primary"
               size="md"
               loading={isSaving}
-              disabled={!files || !review.hasReviewed}
+              waiting={!files}
+              disabled={
+                !review.hasReviewed && 'Review the files first, and tick “I have reviewed”.'
+              }
               onClick={() => void installation.install()}
             >
               Install Blueprint

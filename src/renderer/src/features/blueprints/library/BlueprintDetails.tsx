@@ -13,7 +13,7 @@ import type {
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
 import { useFirstFocus } from '../useFirstFocus'
 import { type BlueprintLibrary, isInstallable } from './createLibrary'
-import { installLabel } from './statusTexts'
+import { installLabel, statusText } from './statusTexts'
 
 interface BlueprintDetailsProps {
   library: BlueprintLibrary
@@ -62,7 +62,7 @@ export function BlueprintDetails({ library, status, item }: BlueprintDetailsProp
         <InstallButton
           key={detail.slug}
           label={installLabel(status)}
-          isOffered={isInstallable(status)}
+          obstacle={!isInstallable(status) && statusText(status).text}
           isWaiting={isLoading}
           onInstall={library.beginInstallation}
         />
@@ -108,12 +108,12 @@ const Contents = ({ detail: { readme_preview: readme, skills } }: { detail: Blue
 
 interface InstallButtonProps {
   label: string
-  isOffered: boolean
+  obstacle: string | false
   isWaiting: boolean
   onInstall(): void
 }
 
-function InstallButton({ label, isOffered, isWaiting, onInstall }: InstallButtonProps) {
+function InstallButton({ label, obstacle, isWaiting, onInstall }: InstallButtonProps) {
   const button = useRef<HTMLButtonElement>(null)
   useFirstFocus(button)
   return (
@@ -122,7 +122,7 @@ function InstallButton({ label, isOffered, isWaiting, onInstall }: InstallButton
       variant="primary"
       size="md"
       block
-      disabled={!isOffered}
+      disabled={obstacle}
       waiting={isWaiting}
       onClick={onInstall}
     >

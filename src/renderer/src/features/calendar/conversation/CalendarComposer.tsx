@@ -32,7 +32,9 @@ export function CalendarComposer(props: CalendarComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const isCapturing = state.phase !== 'idle'
   const hasDraft = draft.trim() !== ''
-  const canSend = hasDraft && !state.isDisabled
+  const missing =
+    (state.isUnconfirmed && 'Decide first what becomes of your last message.') ||
+    (!hasDraft && 'Write a message first.')
   useEffect(() => {
     if (!isCapturing) field.current?.focus({ preventScroll: true })
   }, [isCapturing])
@@ -46,7 +48,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
   function sendByKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    if (canSend) onSubmit()
+    if (!missing && !state.isDisabled) onSubmit()
   }
 
   return (
@@ -81,7 +83,8 @@ export function CalendarComposer(props: CalendarComposerProps) {
             variant="borderless"
             aria-label="Steer (redirect the running turn)"
             title="Enter to steer"
-            disabled={!canSend}
+            disabled={missing}
+            waiting={state.isDisabled}
             onClick={thenWrite(onSubmit)}
           >
             <CornerUpRight />
@@ -93,7 +96,12 @@ export function CalendarComposer(props: CalendarComposerProps) {
           </RoundButton>
         )}
         {!isBusy && !isCapturing && (
-          <RoundButton label="Send" disabled={!canSend} onClick={thenWrite(onSubmit)}>
+          <RoundButton
+            label="Send"
+            disabled={missing}
+            waiting={state.isDisabled}
+            onClick={thenWrite(onSubmit)}
+          >
             <ArrowUp />
           </RoundButton>
         )}

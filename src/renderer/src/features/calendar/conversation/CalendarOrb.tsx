@@ -1,6 +1,7 @@
 import { MessageCircle } from 'lucide-react'
 import { useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { TypingDots } from '@renderer/kit/controls/TypingDots'
 import './CalendarOrb.css'
 import { FluidGlow, type GlowMode } from './FluidGlow'
@@ -40,11 +41,10 @@ export function CalendarOrb({ state, level, isLarge, onRecord, onToggle }: Calen
       aria-label={label}
       title={label + hint}
       aria-expanded={opensPanel ? isShown : undefined}
-      // Switched off for good, it would lose the focus.
-      aria-disabled={isUnavailable || undefined}
-      onClick={isUnavailable ? undefined : opensPanel ? onToggle : onRecord}
+      onClick={opensPanel ? onToggle : onRecord}
       onPointerEnter={() => setIsHovered(true)}
       onPointerLeave={() => setIsHovered(false)}
+      {...pressable({ waiting: isUnavailable })}
     >
       <FluidGlow
         mode={GLOWS[mode] ?? (isHovered && !isUnavailable ? 'hover' : 'rest')}

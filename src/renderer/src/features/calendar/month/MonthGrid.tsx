@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { clockTimeOf, dayName, shortDayName, weekdayName } from '../dates/dateWords'
 import { eventsOn } from '../dates/eventDays'
@@ -69,8 +70,8 @@ function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
           isSameDay(date, view.today) && 'is-today',
         )}
         aria-label={`Show ${dayName(date)}`}
-        disabled={!isKnown}
         onClick={onChoose}
+        {...pressable({ disabled: !isKnown && 'Loomwell has no events of this day.' })}
       >
         {date.getDate() === 1 ? shortDayName(date) : date.getDate()}
       </button>

@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { fullDayName, monthName, weekdayLetter } from '../dates/dateWords'
 import { isOnDay } from '../dates/eventDays'
@@ -123,10 +124,10 @@ export function DateNavigator(props: DateNavigatorProps) {
               aria-label={`${fullDayName(date)}${hasEvents ? ', has loaded events' : ''}`}
               aria-pressed={isSelected}
               aria-current={isToday ? 'date' : undefined}
-              disabled={!isAvailable(date)}
               tabIndex={inTabOrder && isSameDay(date, inTabOrder) ? 0 : -1}
               onClick={() => onPick(date)}
               onKeyDown={(event) => moveByKey(event, date)}
+              {...pressable({ disabled: !isAvailable(date) && NOT_LOADED })}
             >
               {date.getDate()}
             </button>
@@ -136,6 +137,8 @@ export function DateNavigator(props: DateNavigatorProps) {
     </div>
   )
 }
+
+const NOT_LOADED = 'Loomwell has no events of these days.'
 
 const focusDay = (grid: HTMLElement | null, day: string) =>
   grid?.querySelector<HTMLElement>(`[data-day="${day}"]`)?.focus()
@@ -153,9 +156,8 @@ const MonthButton = ({ label, isEnabled, onPress, children }: MonthButtonProps) 
     size="xs"
     aria-label={label}
     title={label}
-    // Switched off for good, it would lose the focus.
-    aria-disabled={!isEnabled || undefined}
-    onClick={isEnabled ? onPress : undefined}
+    disabled={!isEnabled && NOT_LOADED}
+    onClick={onPress}
   >
     {children}
   </IconButton>

@@ -16,7 +16,11 @@ export function useComposerApproval(): ComposerApproval {
     autoApproveUnavailable: canAutoReview(autoReview)
       ? null
       : autoReview?.reason || 'Auto approve requires a configured reviewer.',
-    disabled: isChangingMode || (!isNew && !snapshot?.switching_available),
+    disabled:
+      !isNew &&
+      snapshot?.switching_available === false &&
+      'Your deployment doesn’t let you change this now.',
+    waiting: isChangingMode || (!isNew && !snapshot),
     onChange: approvals.changeMode,
   }
 }

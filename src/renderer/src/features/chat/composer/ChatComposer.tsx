@@ -44,18 +44,17 @@ export function ChatComposer(props: ChatComposerProps) {
   /** Nothing waits here for the end of the turn. */
   const isSteering = isBusy && !turn.queue
   const hasDraft = draft.trim() !== ''
-  const obstacle = commands.command ? null : attachmentObstacle(files.list)
-  const canSend =
-    hasDraft &&
-    !sendDisabled &&
-    changing !== chatKey &&
-    !localFolder?.pending &&
-    !obstacle &&
-    !(commands.command && commands.isRunning) &&
-    (commands.command !== null || !isSteering || turn.canSteer)
+  const obstacle = hasDraft
+    ? !commands.command && attachmentObstacle(files.list)
+    : 'Write a message first.'
+  const isWaiting =
+    sendDisabled ||
+    changing === chatKey ||
+    localFolder?.pending === true ||
+    (commands.command ? commands.isRunning : isSteering && !turn.canSteer)
 
   async function send(steer: boolean) {
-    if (!canSend || isSending.current) return
+    if (obstacle || isWaiting || isSending.current) return
     focusField()
     if (commands.command) return commands.run(commands.command)
     isSending.current = true
@@ -145,7 +144,7 @@ export function ChatComposer(props: ChatComposerProps) {
             <ApproveModePicker
               key={`mode of ${chatKey}`}
               {...approval}
-              disabled={approval.disabled || localFolder?.pending}
+              waiting={approval.waiting || localFolder?.pending}
               onPendingChange={(isPending) => setChanging(isPending ? chatKey : null)}
             />
           )}
@@ -164,8 +163,8 @@ export function ChatComposer(props: ChatComposerProps) {
             turn={turn}
             hasDraft={hasDraft}
             isCommand={commands.command !== null}
-            canSend={canSend}
-            obstacle={obstacle}
+            disabled={obstacle}
+            waiting={isWaiting}
             onSend={(steer) => void send(steer)}
             onStop={andFocusField(turn?.onStop)}
           />

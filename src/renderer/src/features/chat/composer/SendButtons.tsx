@@ -1,19 +1,17 @@
 import { ArrowUp, CornerUpRight, Square } from 'lucide-react'
 import { RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import type { Pressable } from '@renderer/kit/controls/pressable'
 import { isMac } from '@renderer/kit/lib/isMac'
 import type { ComposerTurn } from './composerTypes'
 
 export const steerKeys = () => `${isMac() ? '⌘' : 'Ctrl'}+Enter`
 
-interface SendButtonsProps {
+interface SendButtonsProps extends Pressable {
   turn?: ComposerTurn
   hasDraft: boolean
   /** The draft is an instruction to the program. */
   isCommand: boolean
-  canSend: boolean
-  /** Why the message has to wait; null when its files are ready. */
-  obstacle: string | null
   onSend: (steer: boolean) => void
   onStop: () => void
 }
@@ -23,8 +21,8 @@ export function SendButtons({
   turn,
   hasDraft,
   isCommand,
-  canSend,
-  obstacle,
+  disabled,
+  waiting,
   onSend,
   onStop,
 }: SendButtonsProps) {
@@ -37,7 +35,8 @@ export function SendButtons({
           variant="borderless"
           aria-label="Steer (redirect the running turn)"
           title={`${steerKeys()} to steer`}
-          disabled={!canSend || !turn.canSteer}
+          disabled={disabled}
+          waiting={waiting || !turn.canSteer}
           onClick={() => onSend(true)}
         >
           <CornerUpRight />
@@ -51,8 +50,9 @@ export function SendButtons({
       {(!isBusy || !turn.onStop || hasDraft) && (
         <RoundButton
           label={label}
-          title={(hasDraft && obstacle) || hint}
-          disabled={!canSend}
+          title={hint}
+          disabled={disabled}
+          waiting={waiting}
           onClick={() => onSend(false)}
         >
           <ArrowUp />

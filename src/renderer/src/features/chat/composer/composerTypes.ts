@@ -1,5 +1,6 @@
 import type { ConnectPreparedResult, LocalBridgeConnectionStatus } from '@shared/bridge'
 import type { ComposerAttachment } from '@renderer/features/transcript'
+import type { Pressable } from '@renderer/kit/controls/pressable'
 import type { ApproveMode, ReasoningEffort } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { Update } from '../threads/chatSessionTypes'
@@ -59,11 +60,10 @@ interface ComposerCommands {
   onCompact?: (instructions: string | null) => Promise<unknown>
 }
 
-export interface ComposerApproval {
+export interface ComposerApproval extends Pressable {
   mode: ApproveMode
   /** Why "Auto approve" cannot be chosen; null when it can. */
   autoApproveUnavailable?: string | null
-  disabled?: boolean
   /** Fails when the mode was not applied. */
   onChange?: (mode: ApproveMode) => Promise<unknown>
 }

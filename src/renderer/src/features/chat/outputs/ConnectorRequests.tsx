@@ -70,7 +70,7 @@ export function ConnectorRequests({ requests, onContinue }: ConnectorRequestsPro
       {connected.length > 0 && !hasContinued && (
         <Button
           variant="affirmative"
-          disabled={requests.some((request) => stateOf(request).phase === 'connecting')}
+          waiting={requests.some((request) => stateOf(request).phase === 'connecting')}
           onClick={() => setHasContinued(onContinue(connectorContinuePrompt(connected)))}
         >
           Continue

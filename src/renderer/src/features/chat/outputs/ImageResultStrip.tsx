@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import type { ImageResult } from '@renderer/features/transcript'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import './outputs.css'
 
@@ -61,8 +62,8 @@ function ImageTile({ result, isAttaching, onAttach }: ImageTileProps) {
       style={{ width: tileWidth(result), height: TILE_HEIGHT_PX }}
       aria-label={isAttaching ? `Attaching ${name}…` : `Attach ${name}`}
       title={attributionTitle(result)}
-      disabled={isAttaching}
       onClick={() => onAttach(result)}
+      {...pressable({ waiting: isAttaching })}
     >
       {!isBroken && (
         <img

@@ -30,12 +30,7 @@ export function QuickActions({
   return (
     <div className="quick-actions" role="group" aria-label={label}>
       {actions.map((action) => (
-        <ConsentButton
-          key={action}
-          variant="plain"
-          disabled={isSent}
-          onClick={() => choose(action)}
-        >
+        <ConsentButton key={action} variant="plain" waiting={isSent} onClick={() => choose(action)}>
           <CornerDownRight />
           <span>{action}</span>
         </ConsentButton>

@@ -103,7 +103,11 @@ function ConnectedSideChat({
         )}
         <PanelTool
           label="Clear conversation"
-          disabled={isStreaming || status !== 'ready' || !hasMessages}
+          disabled={
+            (isStreaming && 'Stop the response first.') ||
+            (!hasMessages && 'There is nothing to clear yet.')
+          }
+          waiting={status !== 'ready'}
           onClick={() => void chat.clear()}
         >
           <Eraser />

@@ -35,7 +35,8 @@ export const RecordingCard = ({
         size="xs"
         aria-label="Delete recording"
         title="Delete recording"
-        disabled={isActive || isRemoving}
+        disabled={isActive && 'It is still being recorded. Stop it first.'}
+        waiting={isRemoving}
         onClick={onDelete}
       >
         <Trash2 />

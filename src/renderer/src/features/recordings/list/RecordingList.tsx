@@ -49,8 +49,6 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
   )
 }
 
-const IMPORT_HELP = 'Transcribe MP3, WAV or M4A locally (up to two hours)'
-
 /** Beside the heading of the list. */
 export function RecordingTools({ state, actions }: Pick<RecordingListProps, 'state' | 'actions'>) {
   const { openSettings } = useSettingsNavigation()
@@ -64,10 +62,9 @@ export function RecordingTools({ state, actions }: Pick<RecordingListProps, 'sta
         variant="borderless"
         size="sm"
         aria-label={isImporting ? 'Transcribing audio file' : 'Import audio'}
-        title={actions ? IMPORT_HELP : 'Audio import is available in the desktop app'}
-        disabled={!actions}
-        // Switched off for good, it would lose the focus.
-        aria-disabled={isImporting || undefined}
+        title="Transcribe MP3, WAV or M4A locally (up to two hours)"
+        disabled={!actions && 'Audio import is available in the desktop app'}
+        waiting={isImporting}
         onClick={actions?.importAudio}
       >
         {isImporting ? <Spinner /> : <FileMusic />}
@@ -86,9 +83,9 @@ export function RecordingTools({ state, actions }: Pick<RecordingListProps, 'sta
         size="sm"
         className={active?.status === 'recording' ? 'recording-stop' : undefined}
         aria-label={recordLabel}
-        title={actions ? recordLabel : 'Recording is available in the desktop app'}
-        disabled={!actions}
-        aria-disabled={active?.status === 'finalizing' || undefined}
+        title={recordLabel}
+        disabled={!actions && 'Recording is available in the desktop app'}
+        waiting={active?.status === 'finalizing'}
         onClick={actions?.toggleRecording}
       >
         {

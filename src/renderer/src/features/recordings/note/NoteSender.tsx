@@ -79,9 +79,11 @@ function Sender(props: SenderProps) {
         <Button
           variant="primary"
           aria-label={`${hasRecipients ? 'Share' : 'Upload'} meeting Recording transcript and summary to Chat`}
-          title={isOtherSent ? 'A meeting note handoff is already in progress.' : undefined}
           loading={isSending}
-          disabled={isOtherSent || !findTexts()}
+          disabled={
+            (isOtherSent && 'A meeting note handoff is already in progress.') ||
+            (!findTexts() && 'There is no transcript or summary yet.')
+          }
           onClick={send}
         >
           {hasRecipients ? 'Share' : 'Upload'}

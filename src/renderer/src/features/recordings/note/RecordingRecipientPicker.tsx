@@ -82,7 +82,10 @@ export function RecordingRecipientPicker({
           label: nameOf(user),
           detail: nameOf(user) === user.email ? undefined : user.email,
           checked: isPicked(user),
-          disabled: count >= MAX_RECIPIENTS && !isPicked(user),
+          disabled:
+            count >= MAX_RECIPIENTS &&
+            !isPicked(user) &&
+            `A note goes to ${MAX_RECIPIENTS} people at most.`,
           onChange: (isTicked) =>
             onPick([...picked.filter(({ id }) => id !== user.id), ...(isTicked ? [user] : [])]),
         }))}

@@ -46,7 +46,7 @@ export function Register() {
         back={{
           label: 'Restart registration',
           onClick: auth.restartRegistration,
-          disabled: isDisabled,
+          waiting: isDisabled,
         }}
         heading="Check your email"
         text="Enter the six-digit verification code we sent to your email address to finish creating your account."
@@ -65,7 +65,7 @@ export function Register() {
         back={{
           label: 'Back to registration',
           onClick: () => setHasCode(false),
-          disabled: isDisabled,
+          waiting: isDisabled,
         }}
         heading="Use your verification code"
         text="Enter your details again, with the six-digit code from our email."
@@ -80,7 +80,7 @@ export function Register() {
       {...frame}
       label="Register"
       isLong
-      back={{ ...toWorkspace, disabled: isDisabled }}
+      back={{ ...toWorkspace, waiting: isDisabled }}
       heading="Create your workspace account"
       text={
         auth.inviteRequired
@@ -110,14 +110,7 @@ function RecoveryForm({ auth, isBusy, isDisabled }: RegisterFormProps) {
       {auth.registrationRecoveryError && (
         <FormMessage role="alert">{auth.registrationRecoveryError}</FormMessage>
       )}
-      <Button
-        type="submit"
-        variant="primary"
-        size="lg"
-        block
-        loading={isBusy}
-        disabled={isDisabled}
-      >
+      <Button type="submit" variant="primary" size="lg" block loading={isBusy} waiting={isDisabled}>
         Finish registration
       </Button>
     </form>

@@ -4,7 +4,6 @@ import { SocialLoginButtons } from '../screens/SocialLoginButtons'
 import { useFormFocus } from '../screens/useFormFocus'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { AccountFields, type RegisterFormProps } from './AccountFields'
 import { isGoodPassword } from './passwordChecks'
 
@@ -25,28 +24,24 @@ export function RegistrationForm({ auth, isBusy, isDisabled, onHasCode }: Regist
             {auth.registerError}
           </FormMessage>
         )}
-        <Tooltip
-          className="auth-reason"
-          text={isGood ? undefined : 'Choose a password that meets the requirements.'}
+        <Button
+          type="submit"
+          variant="primary"
+          size="lg"
+          block
+          loading={isBusy}
+          waiting={isDisabled}
+          disabled={!isGood && 'Choose a password that meets the requirements.'}
         >
-          <Button
-            type="submit"
-            variant="primary"
-            size="lg"
-            block
-            loading={isBusy}
-            disabled={isDisabled || !isGood}
-          >
-            Create account
-          </Button>
-        </Tooltip>
+          Create account
+        </Button>
       </form>
       <ProviderChoice auth={auth} isDisabled={isDisabled} />
       {auth.isBrowserAwaited && <BrowserWait onCancel={auth.cancelBrowserSignIn} />}
       {auth.emailConfigured && !auth.isBrowserAwaited && (
         <p className="auth-alternative">
           Already have a verification code?{' '}
-          <Button variant="link" disabled={isDisabled} onClick={onHasCode}>
+          <Button variant="link" waiting={isDisabled} onClick={onHasCode}>
             Finish registration
           </Button>
         </p>
@@ -62,13 +57,12 @@ function ProviderChoice({ auth, isDisabled }: Omit<RegisterFormProps, 'isBusy'>)
   return (
     <>
       <AuthDivider />
-      <Tooltip className="auth-reason" text={lacksKey ? 'Enter your invite key first.' : undefined}>
-        <SocialLoginButtons
-          google={googleSignInEnabled ? { onClick: auth.submitGoogleRegister } : undefined}
-          microsoft={microsoftSignInEnabled ? { onClick: auth.submitMicrosoftRegister } : undefined}
-          disabled={isDisabled || lacksKey}
-        />
-      </Tooltip>
+      <SocialLoginButtons
+        google={googleSignInEnabled ? auth.submitGoogleRegister : undefined}
+        microsoft={microsoftSignInEnabled ? auth.submitMicrosoftRegister : undefined}
+        waiting={isDisabled}
+        disabled={lacksKey && 'Enter your invite key first.'}
+      />
     </>
   )
 }

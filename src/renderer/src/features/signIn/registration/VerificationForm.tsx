@@ -38,11 +38,12 @@ export function VerificationForm({ auth, isBusy, isDisabled }: RegisterFormProps
         size="lg"
         block
         loading={isBusy}
-        disabled={!auth.authReady || !isWhole}
+        waiting={!auth.authReady}
+        disabled={!isWhole && 'Enter all six digits first.'}
       >
         Verify email
       </Button>
-      <Button size="lg" block disabled={isDisabled} onClick={auth.resendRegistrationCode}>
+      <Button size="lg" block waiting={isDisabled} onClick={auth.resendRegistrationCode}>
         Resend code
       </Button>
     </form>

@@ -9,7 +9,7 @@ import './AuthScreen.css'
 export interface BackAction {
   label: string
   onClick(): void
-  disabled?: boolean
+  waiting?: boolean
 }
 
 interface AuthScreenProps {
@@ -66,9 +66,9 @@ export function AuthScreen({
   )
 }
 
-const BackButton = ({ label, onClick, disabled }: BackAction) => (
+const BackButton = ({ label, onClick, waiting }: BackAction) => (
   <span className="auth-screen-back">
-    <IconButton variant="borderless" aria-label={label} disabled={disabled} onClick={onClick}>
+    <IconButton variant="borderless" aria-label={label} waiting={waiting} onClick={onClick}>
       <ArrowLeft />
     </IconButton>
   </span>

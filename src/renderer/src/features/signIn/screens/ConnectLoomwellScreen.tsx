@@ -65,7 +65,7 @@ export function ConnectLoomwellScreen({
             onBack && {
               label: 'Back to your other deployments',
               onClick: onBack,
-              disabled: isBusy,
+              waiting: isBusy,
             }
           }
           branding={DEFAULT_BRANDING}
@@ -85,7 +85,7 @@ export function ConnectLoomwellScreen({
           className="auth-checking"
         >
           <div className="auth-form">
-            <Button variant="primary" size="lg" block disabled>
+            <Button variant="primary" size="lg" block waiting>
               <LoadingLabel label="Checking session" />
             </Button>
           </div>

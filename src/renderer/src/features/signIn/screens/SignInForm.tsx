@@ -92,7 +92,7 @@ export function SignInForm({ reset: [reset, setReset], ...props }: SignInFormPro
           {props.register.question}{' '}
           <Button
             variant="link"
-            disabled={props.isBusy || !props.authConfigReady}
+            waiting={props.isBusy || !props.authConfigReady}
             onClick={props.onOpenRegister}
           >
             {props.register.answer}
@@ -142,13 +142,13 @@ function PasswordForm(props: PasswordFormProps) {
       />
       <div className="sign-in-forgotten">
         {props.emailConfigured && (
-          <Button variant="link" disabled={isDisabled} onClick={props.onForgotten}>
+          <Button variant="link" waiting={isDisabled} onClick={props.onForgotten}>
             Forgot password?
           </Button>
         )}
       </div>
       {isDialog && error}
-      <Button type="submit" variant="primary" size="lg" block disabled={isDisabled}>
+      <Button type="submit" variant="primary" size="lg" block waiting={isDisabled}>
         {isDisabled ? <LoadingLabel label="Signing in" /> : 'Sign in with email'}
       </Button>
     </form>
@@ -166,11 +166,9 @@ interface ProviderChoiceProps extends Pick<
 function ProviderChoice({ isDisabled, onChoice, ...props }: ProviderChoiceProps) {
   const action = (isEnabled: boolean | undefined, signIn: (() => void) | undefined) =>
     isEnabled && signIn
-      ? {
-          onClick() {
-            onChoice()
-            signIn()
-          },
+      ? () => {
+          onChoice()
+          signIn()
         }
       : undefined
   const google = action(props.googleSignInEnabled, props.onGoogleLogin)
@@ -179,7 +177,7 @@ function ProviderChoice({ isDisabled, onChoice, ...props }: ProviderChoiceProps)
   return (
     <>
       <AuthDivider />
-      <SocialLoginButtons google={google} microsoft={microsoft} disabled={isDisabled} />
+      <SocialLoginButtons google={google} microsoft={microsoft} waiting={isDisabled} />
     </>
   )
 }

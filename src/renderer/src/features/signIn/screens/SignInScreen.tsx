@@ -20,7 +20,7 @@ export function SignInScreen({ authReady, baseUrl, onBack, ...props }: SignInScr
       back={{
         label: 'Go back',
         onClick: isResetting ? () => setReset('left') : onBack,
-        disabled: props.isBusy,
+        waiting: props.isBusy,
       }}
       branding={branding}
       detail={baseUrl}

@@ -1,46 +1,29 @@
-import { type ReactNode, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { useFocusWhileDisabled } from './useFormFocus'
+import type { Pressable } from '@renderer/kit/controls/pressable'
 
-interface ProviderAction {
-  onClick(): unknown
-  disabled?: boolean
-}
-
-interface SocialLoginButtonsProps {
-  google?: ProviderAction
-  microsoft?: ProviderAction
-  disabled?: boolean
+interface SocialLoginButtonsProps extends Pressable {
+  google?(): unknown
+  microsoft?(): unknown
 }
 
 /** Signing in with an account elsewhere. A provider without an action is not offered. */
-export function SocialLoginButtons({
-  google,
-  microsoft,
-  disabled = false,
-}: SocialLoginButtonsProps) {
-  const group = useRef<HTMLDivElement>(null)
-  useFocusWhileDisabled(group, disabled)
-  return (
-    <div ref={group} className="social-login" role="group" aria-label="Sign in with a provider">
-      {google && <SocialLoginButton provider="google" action={google} disabled={disabled} />}
-      {microsoft && (
-        <SocialLoginButton provider="microsoft" action={microsoft} disabled={disabled} />
-      )}
-    </div>
-  )
-}
+export const SocialLoginButtons = ({ google, microsoft, ...state }: SocialLoginButtonsProps) => (
+  <div className="social-login" role="group" aria-label="Sign in with a provider">
+    {google && <SocialLoginButton {...state} provider="google" onPress={google} />}
+    {microsoft && <SocialLoginButton {...state} provider="microsoft" onPress={microsoft} />}
+  </div>
+)
 
-interface SocialLoginButtonProps {
+interface SocialLoginButtonProps extends Pressable {
   provider: keyof typeof PROVIDERS
-  action: ProviderAction
-  disabled: boolean
+  onPress(): unknown
 }
 
-function SocialLoginButton({ provider, action, disabled }: SocialLoginButtonProps) {
+function SocialLoginButton({ provider, onPress, ...state }: SocialLoginButtonProps) {
   const { label, logo } = PROVIDERS[provider]
   return (
-    <Button size="lg" block disabled={disabled || action.disabled} onClick={() => action.onClick()}>
+    <Button {...state} size="lg" block onClick={() => onPress()}>
       <svg viewBox="0 0 18 18" width="18" height="18" aria-hidden="true">
         {logo}
       </svg>

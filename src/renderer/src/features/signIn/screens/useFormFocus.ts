@@ -12,33 +12,26 @@ export function useFormFocus(isDisabled: boolean): RefObject<HTMLFormElement | n
     ;(fields.find(({ value }) => !value) ?? fields[0])?.focus()
   }, [isDisabled])
 
-  // Whoever pressed the button goes on in the last field, which may have to be corrected.
-  useFocusWhileDisabled(form, isDisabled, (button) => fieldsOf(form.current).at(-1) ?? button)
+  useFocusWhileDisabled(form, isDisabled)
   return form
 }
 
-/**
- * Controls that are disabled while something runs lose the focus. Gives it back to them afterwards, unless
- * it has gone elsewhere.
- */
-export function useFocusWhileDisabled(
-  place: RefObject<HTMLElement | null>,
-  isDisabled: boolean,
-  insteadOfButton = (button: HTMLElement) => button,
-) {
+/** Fields that are disabled while something runs lose the focus. Gives it back to them, unless it has gone elsewhere. */
+function useFocusWhileDisabled(form: RefObject<HTMLFormElement | null>, isDisabled: boolean) {
   const focused = useRef<HTMLElement | null>(null)
 
   useLayoutEffect(() => {
     const { activeElement } = document
     const before = focused.current
     if (isDisabled) {
-      const isInside = place.current?.contains(activeElement)
+      const isInside = form.current?.contains(activeElement)
       if (isInside && activeElement instanceof HTMLElement) focused.current = activeElement
     } else if (before) {
       // The page has it meanwhile, or the dialog around them, or still the button that was pressed.
-      if (activeElement === before || activeElement?.contains(place.current)) {
+      if (activeElement === before || activeElement?.contains(form.current)) {
+        // Whoever pressed the button goes on in the last field, which may have to be corrected.
         const isButton = before instanceof HTMLButtonElement
-        ;(isButton ? insteadOfButton(before) : before).focus()
+        ;((isButton && fieldsOf(form.current).at(-1)) || before).focus()
       }
       focused.current = null
     }

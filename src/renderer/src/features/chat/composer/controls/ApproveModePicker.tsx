@@ -40,6 +40,7 @@ export function ApproveModePicker({
   mode,
   autoApproveUnavailable = null,
   disabled,
+  waiting,
   onChange,
   helps = {},
   onPendingChange,
@@ -68,6 +69,7 @@ export function ApproveModePicker({
       value={current.value}
       options={options}
       disabled={disabled}
+      waiting={waiting}
       onChoose={choose}
     >
       <Icon />

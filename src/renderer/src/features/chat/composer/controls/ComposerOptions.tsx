@@ -73,9 +73,7 @@ export function ComposerOptions({
             </button>
           )}
           {localFolder && <LocalFolderMenu {...localFolder} onSetup={setUpFolder} />}
-          {globalSearch && (
-            <GlobalSearchOption {...globalSearch} disabled={localFolder?.pending === true} />
-          )}
+          {globalSearch && <GlobalSearchOption {...globalSearch} waiting={localFolder?.pending} />}
         </FloatingPanel>
       )}
     </>
@@ -85,9 +83,9 @@ export function ComposerOptions({
 const GlobalSearchOption = ({
   isOn,
   isLocked,
-  disabled,
+  waiting,
   onChange,
-}: ComposerGlobalSearch & { disabled: boolean }) => (
+}: ComposerGlobalSearch & { waiting?: boolean }) => (
   <div className="composer-option">
     <Globe />
     <span>Global search</span>
@@ -106,7 +104,8 @@ const GlobalSearchOption = ({
       label="Global search"
       size={{ width: 32, height: 18, thumbSize: 12, inset: 2 }}
       checked={isOn}
-      disabled={isLocked || disabled}
+      disabled={isLocked && 'This setting is fixed for this conversation.'}
+      waiting={waiting}
       onChange={onChange}
     />
     {isLocked && <small>Fixed for this conversation</small>}

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { SavedFolder } from '@shared/bridge'
 import { FloatingPanel } from '@renderer/kit/controls/FloatingPanel'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
@@ -69,9 +70,6 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
         report(
           'Local Folder setup did not finish. Your draft is unchanged; try again or send normally.',
         )
-    } finally {
-      // The button could not keep the focus during the setup.
-      nextFrame(() => recoverFocus(button.current))
     }
   }
 
@@ -97,8 +95,8 @@ export function LocalFolderMenu(props: LocalFolderMenuProps) {
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         title={folderName ? `Change folder: ${folderName}` : hintOf(bridge !== undefined, props)}
-        disabled={pending}
         onClick={toggle}
+        {...pressable({ waiting: pending })}
       >
         {folderName ?? (
           <>
@@ -163,7 +161,10 @@ function SavedFolders({
   const [search, setSearch] = useState('')
   const query = search.trim().toLocaleLowerCase()
   const found = saved.folders.filter(({ name }) => name.toLocaleLowerCase().includes(query))
-  const cannotChoose = hasMessages || isBusy
+  const choice = pressable({
+    disabled: hasMessages && 'Folders can only be added or changed before the first message.',
+    waiting: isBusy,
+  })
   const note = {
     running: 'Loading saved folders…',
     failed: 'Saved folders could not be loaded. Add Folder to choose one again.',
@@ -176,12 +177,7 @@ function SavedFolders({
     <>
       {hasMessages && <p>Folders can only be added or changed before the first message.</p>}
       <SearchField label="Search folders" value={search} onChange={setSearch} />
-      <button
-        type="button"
-        className="floating-menu-item"
-        disabled={cannotChoose}
-        onClick={() => onChoose()}
-      >
+      <button type="button" className="floating-menu-item" onClick={() => onChoose()} {...choice}>
         <FolderPlus />
         Add Folder
       </button>
@@ -193,8 +189,8 @@ function SavedFolders({
             <SavedFolderRow
               key={folder.id}
               folder={folder}
-              cannotChoose={cannotChoose}
-              cannotForget={isBusy}
+              choice={choice}
+              isBusy={isBusy}
               onChoose={onChoose}
               onForget={onForget}
             />
@@ -210,16 +206,15 @@ function SavedFolders({
   )
 }
 
-interface SavedFolderRowProps extends Pick<SavedFoldersProps, 'onChoose' | 'onForget'> {
+interface SavedFolderRowProps extends Pick<SavedFoldersProps, 'isBusy' | 'onChoose' | 'onForget'> {
   folder: SavedFolder
-  cannotChoose: boolean
-  cannotForget: boolean
+  choice: ReturnType<typeof pressable>
 }
 
 const SavedFolderRow = ({
   folder: { id, name, path },
-  cannotChoose,
-  cannotForget,
+  choice,
+  isBusy,
   onChoose,
   onForget,
 }: SavedFolderRowProps) => (
@@ -229,8 +224,8 @@ const SavedFolderRow = ({
       className="floating-menu-item"
       aria-label={`Add ${name}`}
       title={path}
-      disabled={cannotChoose}
       onClick={() => onChoose(id)}
+      {...choice}
     >
       <Folder />
       <span className="floating-menu-item-label">{name}</span>
@@ -240,7 +235,7 @@ const SavedFolderRow = ({
       size="xs"
       aria-label={`Remove saved folder: ${name}`}
       title={`Remove saved folder${path && `: ${path}`} (does not delete files)`}
-      disabled={cannotForget}
+      waiting={isBusy}
       onClick={() => onForget(id)}
     >
       <X />

@@ -37,10 +37,10 @@ export function ThinkingEffortSlider({ effort, pending = false, onChange }: Comp
         aria-haspopup="dialog"
         aria-expanded={opened !== null}
         aria-busy={pending || undefined}
-        disabled={pending}
+        waiting={pending}
         onClick={() => setOpened('used')}
         onKeyDown={(event) => {
-          if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return
+          if (pending || (event.key !== 'ArrowUp' && event.key !== 'ArrowDown')) return
           event.preventDefault()
           setOpened('used')
         }}

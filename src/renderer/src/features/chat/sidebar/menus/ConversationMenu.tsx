@@ -35,6 +35,7 @@ export function ConversationMenu({
   onMove,
   onDelete,
 }: ConversationMenuProps) {
+  const unsaved = isUnsaved && 'Send the first message first.'
   const targets = [{ id: null, name: 'General' }, ...projects]
   return (
     <MenuButton
@@ -45,11 +46,11 @@ export function ConversationMenu({
       waiting={waiting}
     >
       {onOpenWindow && (
-        <FloatingMenuItem icon={<AppWindow />} disabled={isUnsaved} onSelect={onOpenWindow}>
+        <FloatingMenuItem icon={<AppWindow />} disabled={unsaved} onSelect={onOpenWindow}>
           Open in a window
         </FloatingMenuItem>
       )}
-      <FloatingMenuItem icon={<Pencil />} disabled={isUnsaved} onSelect={onRename}>
+      <FloatingMenuItem icon={<Pencil />} disabled={unsaved} onSelect={onRename}>
         Rename
       </FloatingMenuItem>
       <FloatingMenuSeparator />
@@ -58,7 +59,7 @@ export function ConversationMenu({
         <FloatingMenuItem
           key={id ?? ''}
           title={name}
-          disabled={isUnsaved || id === projectId}
+          disabled={unsaved || (id === projectId && 'The chat is already here.')}
           onSelect={() => onMove(id)}
         >
           {name}

@@ -87,7 +87,10 @@ export function ProjectInstructionsDialog({
             type="submit"
             variant="primary"
             loading={isSaving}
-            disabled={!isChanged || isTooLong}
+            disabled={
+              (!isChanged && 'Nothing has changed yet.') ||
+              (isTooLong && 'The instructions are too long. Shorten them first.')
+            }
           >
             Save
           </Button>

@@ -2,6 +2,7 @@ import { ChevronDown, ChevronUp, FileText, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useId, useState } from 'react'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import { Button } from '@renderer/kit/controls/Button'
+import { pressable } from '@renderer/kit/controls/pressable'
 import type { FileChange } from '../../activities/fileChange'
 import { changeTitle } from '../../activities/toolCopy/fileChangeCopy'
 import { RestoreUnavailableError } from '../../restoreUnavailableError'
@@ -157,10 +158,10 @@ function OpenableEntry({ entry, onOpen, onPrefetch, children }: OpenableEntryPro
       type="button"
       className="file-change"
       title={shownPath}
-      disabled={!onOpen}
       onClick={(event) => onOpen?.(target, event)}
       onPointerEnter={prefetch}
       onFocus={prefetch}
+      {...pressable({ disabled: !onOpen && 'It can’t be opened from here.' })}
     >
       {children}
       <span className="file-change-path">{shownPath}</span>
