@@ -50,6 +50,8 @@ it.each([
   ['dark', ['Settings · General']],
   // A word that only stands behind an action counts less than one that can be read.
   ['meetings', ['Settings · Meetings', 'Recordings']],
+  ['setgen', ['Settings · General']],
+  ['inbx', ['Inbox']],
 ])('finds actions for "%s"', (query, expected) => {
   expect(titles(query)).toEqual(expected)
 })
@@ -63,6 +65,12 @@ it.each([
   const title = 'Contact about all supplier calls in the second week'
   const found = titles(query, { recentConversations: [{ id: 'chat', title }] })
   expect(found.includes(title)).toBe(isFound)
+})
+
+it('lets scattered letters find an action only where nothing else is found', () => {
+  const find = (isAlone: boolean) =>
+    actionRows('steel', buildCommandActions(ports), isAlone).map(({ title }) => title)
+  expect([find(true)[0], find(false)]).toEqual(['Settings · General', []])
 })
 
 const file = (path: string) => ({

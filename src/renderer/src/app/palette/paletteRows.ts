@@ -2,6 +2,8 @@ import { FileText, type LucideIcon } from 'lucide-react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
 import {
   BASENAME_BONUS,
+  beginsWord,
+  type FuzzyMatch,
   fuzzyMatch,
   fuzzyMatchPath,
   lowerCase,
@@ -57,12 +59,34 @@ export const bestRow = (rows: readonly PaletteRow[]): PaletteRow | undefined =>
     return !best || isBetter ? row : best
   }, undefined)
 
-/** What a query finds among the actions. */
-export const actionRows = (query: string, actions: readonly CommandAction[]): PaletteRow[] =>
-  (query
-    ? bestMatches(actions, (action) => scoreAction(query, action), MAX_ACTION_RESULTS)
-    : actions.filter(({ showWhenEmpty }) => showWhenEmpty)
-  ).map((action) => actionRow(query, action))
+/**
+ * What a query finds among the actions. Its letters may be scattered over a name only where nothing else is found:
+ * `isAlone` says so of the other groups.
+ */
+export function actionRows(
+  query: string,
+  actions: readonly CommandAction[],
+  isAlone = true,
+): PaletteRow[] {
+  if (!query)
+    return actions.filter(({ showWhenEmpty }) => showWhenEmpty).map((action) => rowOf(action))
+  const find = (offered: readonly CommandAction[], mayBeScattered: boolean) => {
+    const matches = new Map(
+      offered.map((action) => [action, matchAction(query, action, mayBeScattered)]),
+    )
+    const scoreOf = (action: CommandAction) => matches.get(action)?.score ?? null
+    return bestMatches(offered, scoreOf, MAX_ACTION_RESULTS).map((action) =>
+      rowOf(action, matches.get(action)),
+    )
+  }
+  const found = find(actions, false)
+  if (found.length > 0 || !isAlone) return found
+  // A sentence holds the letters of almost any word somewhere.
+  return find(
+    actions.filter(({ isTitle }) => !isTitle),
+    true,
+  )
+}
 
 /**
  * Finds files while somebody types. More letters only narrow what fewer have found, and whoever goes back
@@ -112,28 +136,34 @@ function bestMatches<Item>(
   return best.map(({ item }) => item)
 }
 
-/** A sentence holds the letters of almost any word somewhere. */
-const isScattered = (query: string, title: string, ranges: readonly MatchRange[]) =>
-  ranges.length > Math.max(1, query.length / 2) && !lowerCase(title).includes(lowerCase(query))
-
-/** What a person reads counts more than the words behind it. */
-function scoreAction(
-  query: string,
-  { label, keywords = '', isTitle = false }: CommandAction,
-): number | null {
-  const byLabel = fuzzyMatch(query, label)
-  if (byLabel && isTitle && isScattered(query, label, byLabel.ranges)) return null
-  if (byLabel) return byLabel.score + LABEL_BONUS
-  const byKeywords = fuzzyMatch(query, keywords)
-  return byKeywords && byKeywords.score - KEYWORD_COST
+/** Most of the stretches in which the letters stand begin in the middle of a word. */
+function isScattered(query: string, text: string, { ranges }: FuzzyMatch): boolean {
+  const loose = ranges.filter(({ start }) => !beginsWord(text, start))
+  return loose.length > Math.max(1, query.length / 3) && !lowerCase(text).includes(lowerCase(query))
 }
 
-const actionRow = (query: string, action: CommandAction): PaletteRow => ({
+/** What a person reads counts more than the words behind it, which are never marked. */
+function matchAction(
+  query: string,
+  { label, keywords = '' }: CommandAction,
+  mayBeScattered: boolean,
+): FuzzyMatch | null {
+  const find = (text: string) => {
+    const match = fuzzyMatch(query, text)
+    return match && (mayBeScattered || !isScattered(query, text, match)) ? match : null
+  }
+  const byLabel = find(label)
+  if (byLabel) return { ...byLabel, score: byLabel.score + LABEL_BONUS }
+  const byKeywords = find(keywords)
+  return byKeywords && { score: byKeywords.score - KEYWORD_COST, ranges: [] }
+}
+
+const rowOf = (action: CommandAction, match?: FuzzyMatch | null): PaletteRow => ({
   id: action.id,
   icon: action.icon,
   title: action.label,
-  ranges: fuzzyMatch(query, action.label)?.ranges,
-  quality: query ? (scoreAction(query, action) ?? 0) - LABEL_BONUS : undefined,
+  ranges: match?.ranges,
+  quality: match ? match.score - LABEL_BONUS : undefined,
   subtitle: action.subtitle,
   target: action,
 })

@@ -48,10 +48,13 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   const isSearchingFiles = query !== '' && index.status === 'loading'
   const isSearchingContents = contents.status === 'loading'
 
+  const files = findFiles(query)
+  const isAlone = files.length === 0 && contents.results.length === 0 && !isSearchingContents
+
   const groups: PaletteGroup[] = [
     { title: 'Recent', rows: query ? NO_ROWS : recent },
-    { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions) },
-    { title: 'Files', rows: findFiles(query), isLoading: isSearchingFiles },
+    { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions, isAlone) },
+    { title: 'Files', rows: files, isLoading: isSearchingFiles },
     {
       title: 'Contents',
       rows: contents.results.map(contentRow),

@@ -13,6 +13,9 @@ export interface FuzzyMatch {
 /** What stands before the beginning of a word. */
 const BOUNDARY_CHARS = new Set(' -_./\\()[]')
 
+export const beginsWord = (text: string, position: number): boolean =>
+  position === 0 || BOUNDARY_CHARS.has(text.charAt(position - 1))
+
 const MATCH_SCORE = 100
 const WORD_START_BONUS = 20
 const TEXT_START_BONUS = 15
@@ -50,7 +53,7 @@ function scoreFrom(from: number, wanted: string, text: string, searched: string)
     run = start === end ? run + 1 : 0
     if (run > 0) score += RUN_BONUS + LONGER_RUN_BONUS * run
     if (start === from) score += TEXT_START_BONUS + WORD_START_BONUS
-    else if (BOUNDARY_CHARS.has(text.charAt(start - 1))) score += WORD_START_BONUS
+    else if (beginsWord(text, start)) score += WORD_START_BONUS
     if (first < 0) first = start
     end = start + char.length
   }
