@@ -15,8 +15,9 @@ export const notificationCalls = {
         protocol: protocol === 3 ? protocol : undefined,
       }),
   },
-  'notifications.markRead': { call: 'POST /notifications/{id}/read' },
-  'notifications.markAllRead': { call: 'POST /notifications/read-all' },
+  // They change the inbox alone, which knows of it.
+  'notifications.markRead': { call: 'POST /notifications/{id}/read', changesNoPage: true },
+  'notifications.markAllRead': { call: 'POST /notifications/read-all', changesNoPage: true },
   'notifications.retract': { call: 'POST /notifications/{id}/retract' },
 } satisfies CommandCalls
 

@@ -11,8 +11,12 @@ export interface PageMemory {
   /** Rises with every change: an answer is only kept if there was none since its read began. */
   revision(): number
   keep(name: string, data: unknown, revision: number): void
-  forget(): void
+  /** Forgets everything, or what was kept under one name. */
+  forget(name?: string): void
 }
+
+/** The one page of which the events tell whenever a person has read something, which changes no other page. */
+export const INBOX = 'inbox'
 
 export function createPageMemory(): PageMemory {
   const kept = new Map<string, unknown>()
@@ -27,7 +31,8 @@ export function createPageMemory(): PageMemory {
       const [oldest] = kept.keys()
       if (kept.size > MOST && oldest !== undefined) kept.delete(oldest)
     },
-    forget() {
+    forget(name) {
+      if (name !== undefined) return void kept.delete(name)
       revision += 1
       kept.clear()
     },

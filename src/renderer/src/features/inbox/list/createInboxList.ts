@@ -3,6 +3,7 @@ import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { toast, type ToastStore } from '@renderer/kit/toasts/toastStore'
+import { INBOX } from '@renderer/services/reading/pageMemory'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { failureMessage, formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -17,7 +18,6 @@ import {
 } from './reduceNotifications'
 
 const READ_PAGE = 20
-const REMEMBERED = 'inbox'
 
 interface InboxListState extends NotificationLists {
   /** What has been read of each list. "failed": the deployment refuses it. */
@@ -54,7 +54,7 @@ export function createInboxList(
   const { session, transport, events, memory, clock } = connection
   const store = createStore<InboxListState>(
     () =>
-      memory.recall<InboxListState>(REMEMBERED) ?? {
+      memory.recall<InboxListState>(INBOX) ?? {
         ...NO_NOTIFICATIONS,
         loading: { unread: 'running', read: 'running' },
         delay: '',
@@ -143,8 +143,8 @@ export function createInboxList(
     const state = store.getState()
     const { loading, marking, isMarkingAll, isLoadingOlder } = state
     const isComplete = loading.unread === 'done' && loading.read === 'done'
-    if (!isComplete || marking.size > 0 || isMarkingAll || isLoadingOlder) return
-    memory.keep(REMEMBERED, { ...state, delay: '' }, memory.revision())
+    if (!isComplete || marking.size > 0 || isMarkingAll || isLoadingOlder) memory.forget(INBOX)
+    else memory.keep(INBOX, { ...state, delay: '' }, memory.revision())
   }
 
   function tellFailure(what: string, failure: unknown) {

@@ -31,7 +31,9 @@ export function useRoleDetail(roleId: string | null) {
   )
   const isOvertaken = useRefreshWhenOvertaken(complete.error)
   const own = useResource(api.getOwnAccess, { revision })
-  const catalogue = useResource(seesCapabilities ? api.listCapabilities : null)
+  const catalogue = useResource(seesCapabilities ? api.listCapabilities : null, {
+    remembered: 'capabilities',
+  })
 
   const completenessError = isOvertaken && complete.data ? null : complete.error
   const proven = completenessError ? null : complete.data

@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core'
+import { afterAll, afterEach, expect, it } from 'vitest'
+import { signIn } from '../support/signIn'
+import { openWebSite } from './webPage'
+
+const site = await openWebSite({ pace: 5 })
+const { faults } = site.deployment
+afterEach(() => {
+  faults.clear()
+  return site.leave()
+})
+afterAll(site.close)
+
+/** As a link within the program does. */
+const open = (page: Page, path: string) =>
+  page.evaluate(
+    `history.pushState({}, '', '${path}'); dispatchEvent(new PopStateEvent('popstate'))`,
+  )
+
+/** The deployment answers nothing more until the returned function is called. */
+const holdAnswers = () => faults.hold({ path: /^\/v1/, times: Infinity })
+
+it('shows pages as they were before the deployment has answered', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  const pages = [
+    ['/inbox', 'Two of the new plugs passed our pull test.'],
+    ['/calendar', 'Your calendars'],
+    ['/agents', 'Market scout'],
+    ['/schedules', 'What resellers asked'],
+    ['/workflows', 'Weekly launch report'],
+    ['/workflows?view=log', 'File supplier invoices'],
+    ['/settings?section=auto-review-rules', 'Company rule'],
+  ] as const
+  for (const [path, text] of pages) {
+    await open(page, path)
+    await page.getByText(text).first().waitFor()
+  }
+  holdAnswers()
+  for (const [, text] of pages.toReversed().slice(1)) {
+    await page.goBack()
+    await page.getByText(text).first().waitFor({ timeout: 5000 })
+  }
+})
+
+it('never shows a workflow as active that its owner has just switched off', async () => {
+  const page = await site.visit()
+  await signIn(page)
+  await open(page, '/workflows')
+  const link = page.getByRole('link', { name: 'File supplier invoices', exact: true })
+  await link.click()
+  await page.getByLabel('Active workflow').click()
+  await page.getByText('Inactive', { exact: true }).waitFor()
+  const answer = holdAnswers()
+  await page.getByRole('link', { name: 'Workflows' }).first().click()
+  await page.getByRole('heading', { name: 'Workflows' }).waitFor()
+  expect(await link.count()).toBe(0)
+  answer()
+  await page.getByRole('row', { name: /File supplier invoices.*Inactive/ }).waitFor()
+})
