@@ -31,6 +31,8 @@ const autoReview: SettingsSection = {
   label: 'Auto Review',
   caption: 'Personal and company rules',
   icon: ShieldCheck,
+  keywords: 'rules',
+  isOnlyFound: true,
   load: async () => (await import('./rules/rulePanels')).MyRulesPanel,
 }
 
@@ -55,6 +57,8 @@ const general: SettingsSection = {
   label: 'General',
   caption: 'Appearance and startup',
   icon: SlidersHorizontal,
+  keywords: 'appearance theme dark light text size startup',
+  isOnlyFound: true,
   load: async () => (await import('./general/GeneralSettingsPanel')).GeneralSettingsPanel,
 }
 
@@ -72,11 +76,11 @@ export const SECTION_GROUPS: readonly SectionGroup[] = [
   { label: 'Loomwell', sections: [general, disclaimer] },
 ]
 
-const SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
+export const SETTINGS_SECTIONS = SECTION_GROUPS.flatMap(({ sections }) => sections)
 
 export const sectionAt = (search: string): SettingsSection => {
   const query = new URLSearchParams(search)
   // Google's page comes back to an address that names no section.
   const name = query.has('google') ? appsSection.id : query.get('section')
-  return SECTIONS.find(({ id }) => id === name) ?? account
+  return SETTINGS_SECTIONS.find(({ id }) => id === name) ?? account
 }

@@ -1,7 +1,5 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { copyText } from './copyText'
-
-afterEach(() => vi.unstubAllGlobals())
 
 it('copies on a page that has no clipboard of its own, and gives the focus back', async () => {
   vi.stubGlobal('navigator', {})

@@ -8,6 +8,10 @@ export interface SettingsSection {
   label: string
   caption: string
   icon: LucideIcon
+  /** Further words by which a search finds it. */
+  keywords?: string
+  /** A search offers it only once it is looked for. */
+  isOnlyFound?: boolean
   /** Loads its panel, which costs nothing until somebody opens it. */
   load(): Promise<ComponentType>
 }

@@ -1,21 +1,16 @@
 import {
-  AudioLines,
-  Blocks,
   BookOpen,
   Folder,
-  Info,
   LayoutDashboard,
   MessageCircle,
   MessageSquarePlus,
   Plus,
   Server,
   ShieldCheck,
-  SlidersHorizontal,
-  UserRound,
-  Video,
   type LucideIcon,
 } from 'lucide-react'
 import type { NewChatOptions } from '@renderer/features/chat'
+import { SETTINGS_SECTIONS } from '@renderer/features/settings'
 import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 /** Something that the command palette can do. */
@@ -60,37 +55,6 @@ export interface CommandActionPorts {
 }
 
 const SWITCH_CONFIRMATION = 'Press Enter again to switch — this swaps your whole session'
-
-interface SettingsTab {
-  id: string
-  label: string
-  icon: LucideIcon
-  keywords?: string
-  isOnlyFound?: boolean
-}
-
-const SETTINGS_TABS: readonly SettingsTab[] = [
-  { id: 'account', label: 'Account', icon: UserRound },
-  { id: 'apps', label: 'Apps', icon: Blocks },
-  { id: 'chat', label: 'Chat', icon: MessageCircle },
-  { id: 'speech', label: 'Dictation', icon: AudioLines },
-  { id: 'meetings', label: 'Meetings', icon: Video },
-  { id: 'disclaimer', label: 'Disclaimer', icon: Info },
-  {
-    id: 'general',
-    label: 'General',
-    icon: SlidersHorizontal,
-    keywords: 'appearance theme dark light text size startup',
-    isOnlyFound: true,
-  },
-  {
-    id: 'auto-review-rules',
-    label: 'Auto Review',
-    icon: ShieldCheck,
-    keywords: 'rules',
-    isOnlyFound: true,
-  },
-]
 
 /** Everything that can be done from here, in the order in which equally good matches are listed. */
 export const buildCommandActions = (ports: CommandActionPorts): CommandAction[] => [
@@ -173,7 +137,7 @@ const chatActions = ({
 ]
 
 const settingsActions = ({ openSettings }: CommandActionPorts): CommandAction[] =>
-  SETTINGS_TABS.map(({ id, label, icon, keywords = '', isOnlyFound }) => ({
+  SETTINGS_SECTIONS.map(({ id, label, icon, keywords = '', isOnlyFound }) => ({
     id: `settings:${id}`,
     label: `Settings · ${label}`,
     subtitle: 'Open settings',
