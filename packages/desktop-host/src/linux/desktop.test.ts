@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createBroker, createClient, defineInterface, type MessageBus, Variant } from 'dbus-native'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { createLinuxParts } from './index'
 
 /** A bus of our own, on which the test plays the desktop. */
@@ -68,7 +68,8 @@ it('shows notifications, hears clicks and takes them back', async () => {
     },
   })
   await desktop.export('/org/freedesktop/Notifications', service)
-  await desktop.ownName('org.freedesktop.Notifications')
+  const name = await desktop.ownName('org.freedesktop.Notifications')
+  onTestFinished(() => name.release())
 
   const onClick = vi.fn()
   parts.notifications.show({ title: 'Starting soon', body: 'At <10:30> & later' })

@@ -76,8 +76,9 @@ const review = () => changes.store.getState().review
 
 it('carries a change out once it was looked at, and remembers it for the lists', async () => {
   const command = membership('Hiring', 'tomas', true)
+  const member_count = role('Hiring').members.length
   await propose(command)
-  expect(review()).toMatchObject({ phase: 'ready', role: { name: 'Hiring', member_count: 1 } })
+  expect(review()).toMatchObject({ phase: 'ready', role: { name: 'Hiring', member_count } })
   await changes.confirm()
   expect(changes.store.getState()).toMatchObject({
     review: null,

@@ -136,7 +136,7 @@ it('asks the deployment nothing more once its person has left', async () => {
   await expect.poll(() => traffic.to('GET', CHATS).at(0)?.status).not.toBeNull()
   const other = await open(2)
   expect(other.state().chats).not.toEqual([])
-  const { email } = signInTo(deployment, 1).person
-  expect(traffic.requests.filter(({ owner }) => owner === email)).toHaveLength(1)
+  const token = `Bearer ${session.accessToken()}`
+  expect(traffic.requests.filter(({ headers }) => headers.authorization === token)).toHaveLength(1)
   expect(builder.store.getState()).toMatchObject({ error: '', openChat: null })
 })

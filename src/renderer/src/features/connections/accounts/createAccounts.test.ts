@@ -1,11 +1,15 @@
-import { expect, it } from 'vitest'
+import type { SampleDeployment } from '@loomwell/sample-deployment'
+import { beforeEach, expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { systemClock } from '@shared/time/clock'
 import { until } from '@renderer/kit/lib/until'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { connectionsOf } from '../connectionsOf'
 
-const deployment = await startDeployment()
+let deployment: SampleDeployment
+beforeEach(async () => {
+  deployment = await startDeployment()
+})
 const email = 'ines@elsewhere.example'
 
 /** Ines looks at her connections. */
@@ -51,7 +55,6 @@ it.each([
 
 it('never connects the account of somebody else, who was signed in when it was begun', async () => {
   const { accounts, told } = openApps()
-  deployment.traffic.clear()
   void accounts.finish({ provider: 'google', claimId: 'c', userId: 'maria' })
   expect(await told()).toContain("this sign-in doesn't match the account that started")
   expect(deployment.traffic.to('POST', '/v1/integrations/google/claim')).toEqual([])

@@ -63,7 +63,7 @@ describe('requests to a deployment', () => {
 
   it('say that a sign-in page of the network has answered, however they were made', async () => {
     const page = { status: 200, body: '\n<!doctype html><title>Hotel</title>' }
-    deployment.faults.add({ answer: page, times: 2 })
+    for (const path of ['/v1/agents', '/v1/pictures']) deployment.faults.add({ path, answer: page })
     const transport = createLoomwellTransport(session(), onWeb)
     const inProgram = createLoomwellTransport(
       session(),
@@ -75,7 +75,7 @@ describe('requests to a deployment', () => {
     const failures = await Promise.all(
       [
         transport.fetchLoomwellJson('/agents'),
-        transport.fetchLoomwellForm('/files', new FormData()),
+        transport.fetchLoomwellForm('/pictures', new FormData()),
         inProgram.runCommand('loomwell_x', {}),
       ].map((request) =>
         request.then(
