@@ -45,7 +45,7 @@ export async function measureOpenDeck(): Promise<number> {
       const path = `company/Deck ${rounds.length}.md`
       await page.locator(`[data-path="${path}"]`).waitFor()
       rounds.push(await page.evaluate<number>(`(${OPEN})('${path}')`))
-      await site.leave()
+      await page.context().close()
     }
     // A busy machine only adds.
     return Math.min(...rounds)

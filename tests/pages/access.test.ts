@@ -1,17 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  site.deployment.traffic.clear()
-})
+const site = freshWebSite()
 
 async function openSection(person: string, section: string) {
   const page = await site.visit()
@@ -171,8 +163,6 @@ it('keeps the keyboard in its place while a change is looked at and carried out'
 
 it('tells people what became of a change that took away their own rights', async () => {
   const { deployment } = site
-  const brand = deployment.data.knowledge.spaces.find(({ name }) => name === 'Brand')
-  const members = brand?.members ?? []
   const page = await openSection('maria', 'Spaces')
   await button(page, 'Brand').click()
   await page.getByLabel('Direct access for Maria Lindqvist').selectOption('Reader')
@@ -186,7 +176,6 @@ it('tells people what became of a change that took away their own rights', async
   await page.getByText('Applied; receipt details unavailable with current access.').waitFor()
   await button(page, 'Continue').click()
   await page.getByText('Admin access required').waitFor()
-  if (brand) brand.members = members
 })
 
 it('knows what became of an account although the deployment was cut off', async () => {

@@ -1,18 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { button, notice, openSection as openAdministration } from './administrationSection'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  site.deployment.traffic.clear()
-  site.deployment.faults.clear()
-  site.deployment.settings.accessManagement = 'active'
-})
+const site = freshWebSite()
 
 const openSection = (section: string) => openAdministration(site, section)
 const person = (email: string) =>
@@ -153,8 +143,6 @@ it('opens or closes sign-up without undoing what a colleague did meanwhile', asy
   await button(page, 'Save domains').click()
   await notice(page).getByText('Domains saved.').waitFor()
   expect(settings.allowedRegistrationDomains).toEqual(['a.example', 'theirs.example', 'b.example'])
-  settings.registration = 'open'
-  settings.allowedRegistrationDomains = []
 })
 
 it('changes the name without the logo, and takes only pictures for one', async () => {
@@ -188,7 +176,6 @@ it('changes the name without the logo, and takes only pictures for one', async (
   await expect.poll(() => settings.name).toBe('Loomwell')
   await expect.poll(() => page.getByLabel('Display name').inputValue()).toBe('Loomwell')
   expect(settings.logo).toBe('<svg id="theirs"/>')
-  settings.name = 'Northlight'
 })
 
 it('never repeats an address of error reports that was refused', async () => {

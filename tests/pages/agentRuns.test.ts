@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const panel = (name: string) => page.getByRole('complementary', { name, exact: true })
 
@@ -33,7 +31,6 @@ it('says why a sub-agent cannot be shown, and shows it once that works again', a
 
 it('lets nobody allow what a sub-agent wants before all of it could be read', async () => {
   const composer = page.getByRole('textbox', { name: 'Ask Loomwell' })
-  await page.goto(site.deployment.origin)
   await composer.fill('Delegate this: approve it')
   await composer.press('Enter')
   const path = /\/approve-status$/

@@ -1,17 +1,15 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite({ pace: 8 })
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite({ pace: 8 })
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
   await page.goto(`${site.deployment.origin}/agents`)
 })
-afterAll(() => site.close())
 
 const builder = () => page.getByRole('textbox', { name: 'Message Agent Builder' })
 const drafts = () => page.getByRole('region', { name: 'Agent drafts' })

@@ -1,25 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-let firstProviders: string
-beforeAll(async () => {
-  site = await openWebSite()
-  firstProviders = JSON.stringify(site.deployment.data.aiProviders)
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  const { data, faults, traffic, settings } = site.deployment
-  traffic.clear()
-  faults.clear()
-  settings.accessManagement = 'active'
-  data.aiProviders.splice(0, Infinity, ...JSON.parse(firstProviders))
-  const provider_config_id = providers()[0]?.id ?? ''
-  data.models.chat = data.models.image = { provider_config_id, model: 'lumen-2' }
-})
+const site = freshWebSite()
 
 const providers = () => site.deployment.data.aiProviders
 async function openSection(section: string) {

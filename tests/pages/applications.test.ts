@@ -1,17 +1,8 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { button, notice, openSection } from './administrationSection'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  site.deployment.traffic.clear()
-  site.deployment.faults.clear()
-})
+const site = freshWebSite()
 
 it('gives a search provider its key, and says so although the list cannot be read again', async () => {
   const page = await openSection(site, 'web-search')

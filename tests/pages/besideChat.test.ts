@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const panel = (name: string) => page.getByRole('complementary', { name, exact: true })
 const subject = () => panel('Email composer').getByRole('textbox', { name: 'Subject' })
@@ -36,7 +34,6 @@ it('still has the document beside an empty chat after a look at the calendar', a
   await page.getByLabel('Message Calendar').fill('Half a plan')
   await press('Show chats')
   await panel('Document reader').waitFor()
-  await press('Collapse document reader')
 })
 
 it('shows what was opened last, and brings back what was there when that is closed', async () => {
@@ -59,6 +56,8 @@ it('shows what was opened last, and brings back what was there when that is clos
 })
 
 it('leaves the e-mails of a chat beside that chat', async () => {
+  await ask('Write an e-mail to the resellers')
+  await subject().fill('Mine')
   await page
     .getByRole('button', { name: /^New chat/ })
     .first()
@@ -71,10 +70,6 @@ it('leaves the e-mails of a chat beside that chat', async () => {
 it('leads by keyboard into what an answer cites, out of a page, and back', async () => {
   const isFocused = (selector: string) =>
     page.locator(selector).evaluate((element) => element === element.ownerDocument.activeElement)
-  await page
-    .getByRole('button', { name: /^New chat/ })
-    .first()
-    .click()
   await ask('What is still open?')
   const citation = page.getByRole('button', { name: /^Citation: Launch plan/ }).first()
   await citation.press('Enter')

@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite({ pace: 8 })
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite({ pace: 8 })
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const library = () => page.getByRole('dialog', { name: 'Blueprint library' })
 const button = (name: string) => library().getByRole('button', { name })

@@ -1,8 +1,8 @@
 import { fillCalendar } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
 /** It is always the same Tuesday morning, for the deployment and for the people. */
 const ahead = Date.parse('2027-01-05T09:08:00Z') - Date.now()
@@ -14,18 +14,16 @@ const clock = {
   },
 }
 
-let site: WebSite
+const site = freshWebSite({ clock })
 let page: Page
 
-beforeAll(async () => {
-  site = await openWebSite({ clock })
+beforeEach(async () => {
   fillCalendar(site.deployment)
   page = await site.visit()
   await page.clock.setSystemTime(clock.now())
   await signIn(page)
   await page.goto(`${site.deployment.origin}/calendar`)
 })
-afterAll(() => site.close())
 
 const event = (name: string | RegExp) => page.getByRole('button', { name }).first()
 const view = (name: string) => page.getByRole('radio', { name }).click()
@@ -42,10 +40,10 @@ it('keeps on screen what people have asked for, with the details of an event, wh
   await page.clock.runFor(31_000)
   await expect.poll(() => requests.length).toBeGreaterThan(before + 10)
   await details().getByRole('heading', { name: 'Price list sign-off' }).waitFor()
-  site.deployment.data.calendar.pageSize = 100
 })
 
 it('gives the focus back to the event whose details are closed', async () => {
+  await view('Week')
   await event(/^Packaging photos/).focus()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Escape')
@@ -55,15 +53,11 @@ it('gives the focus back to the event whose details are closed', async () => {
 })
 
 it('shows the details of an event below its day where there is no room beside it', async () => {
-  const usual = page.viewportSize() ?? expect.unreachable()
   await page.setViewportSize({ width: 900, height: 640 })
   await view('Today')
   await event(/Packaging photos/).click()
   const day = await page.getByLabel('Calendar agenda').boundingBox()
   await expect.poll(() => details().boundingBox()).toMatchObject({ x: day?.x, width: day?.width })
-  await page.keyboard.press('Escape')
-  await page.setViewportSize(usual)
-  await view('Week')
 })
 
 it('leaves a narrow window to the days, with everything else behind a button', async () => {
@@ -87,6 +81,7 @@ it('leaves a narrow window to the days, with everything else behind a button', a
 })
 
 it('hides calendars at once, however quickly people choose, and shows one again that could not be changed', async () => {
+  await view('Week')
   const release = site.deployment.faults.hold({ method: 'PATCH' })
   await calendar('Work').click()
   await calendar('Private').click()
@@ -130,10 +125,10 @@ it('leaves people their chat, and everything that they have begun to write', asy
 
 it('moves an event once, although the answer is lost and the page is loaded again', async () => {
   const { data } = site.deployment
-  for (const source of data.calendar.sources) source.selected = true
   const starts = () => data.calendar.events.map(({ id, start_at }) => `${id} ${start_at}`)
   const before = starts()
   await view('Week')
+  await openConversation()
   await message().fill('Move my 3pm to Friday silence')
   await page.keyboard.press('Enter')
   await expect.poll(() => starts().filter((each) => !before.includes(each)).length).toBe(1)
@@ -143,7 +138,7 @@ it('moves an event once, although the answer is lost and the page is loaded agai
   await page.reload()
   await openConversation()
   await page.getByText('is now on Friday').waitFor()
-  expect(await page.getByText('Move my 3pm to Friday silence').count()).toBe(1)
+  expect(await page.locator('.user-bubble', { hasText: 'Move my 3pm to Friday' }).count()).toBe(1)
   await page
     .getByRole('group', { name: /^Friday/ })
     .getByRole('button', { name: /^Maria/ })

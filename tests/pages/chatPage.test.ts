@@ -1,21 +1,14 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite({ pace: 4 })
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite({ pace: 4 })
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-beforeEach(() =>
-  button(/^New chat/)
-    .first()
-    .click(),
-)
-afterAll(() => site.close())
 
 const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -58,8 +51,6 @@ it('takes files that are dropped anywhere on the page, once', async () => {
   await drop('.composer-box')
   await expect.poll(() => button('Remove Offer.pdf').count()).toBe(2)
   expect(await page.getByText('Drop files to attach them').count()).toBe(0)
-  await button('Remove Offer.pdf').first().click()
-  await button('Remove Offer.pdf').first().click()
 })
 
 it('attaches a screenshot that is pasted, and takes cells of a spreadsheet as text', async () => {
@@ -94,15 +85,12 @@ it('follows an answer until the reader scrolls up, and from the end on again', a
   await button('Scroll to bottom').press('Enter')
   await expect.poll(distanceToEnd).toBeLessThan(60)
   expect(await isFieldFocused()).toBe(true)
-  await button('Stop generation').click()
 })
 
 it.each([
   ['', 'Give me the numbers'],
   [' while pictures come', 'Show me pictures'],
 ])('keeps the end of an answer in view when its work folds away%s', async (_when, question) => {
-  const size = page.viewportSize()
-  onTestFinished(async () => void (size && (await page.setViewportSize(size))))
   await page.setViewportSize({ width: 900, height: 640 })
   await ask(question)
   await isAnswered()
@@ -138,7 +126,6 @@ it('leaves what somebody reads in its place when the transcript gets narrower', 
   await expect.poll(() => list.evaluate(({ clientWidth }) => clientWidth)).toBeLessThan(500)
   // What stands above it in view may take another line.
   await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(70)
-  await page.setViewportSize({ width: 1280, height: 720 })
 })
 
 it('shows the work of an answer from its beginning when somebody opens it', async () => {

@@ -1,15 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-const site = await openWebSite({ pace: 5 })
-const { faults } = site.deployment
-afterEach(() => {
-  faults.clear()
-  return site.leave()
-})
-afterAll(site.close)
+const site = freshWebSite({ pace: 5 })
 
 /** As a link within the program does. */
 const open = (page: Page, path: string) =>
@@ -18,7 +12,7 @@ const open = (page: Page, path: string) =>
   )
 
 /** The deployment answers nothing more until the returned function is called. */
-const holdAnswers = () => faults.hold({ path: /^\/v1/, times: Infinity })
+const holdAnswers = () => site.deployment.faults.hold({ path: /^\/v1/, times: Infinity })
 
 it('shows pages as they were before the deployment has answered', async () => {
   const page = await site.visit()

@@ -1,16 +1,14 @@
 import type { Page, Request } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const palette = () => page.getByRole('dialog', { name: 'Command palette' })
@@ -27,7 +25,6 @@ it('opens a document by a few letters of its name, and offers it again the next 
   await expect
     .poll(() => group('Recent').allTextContents())
     .toEqual(['Launch plan, first quarterengineering/Launch/Launch plan.md'])
-  await page.keyboard.press('Escape')
 })
 
 it('selects the best match, also when it comes after others and the pointer rests on the list', async () => {
@@ -40,7 +37,6 @@ it('selects the best match, also when it comes after others and the pointer rest
   await group('Contents').first().waitFor()
   await group('Files').first().waitFor()
   expect(await selected()).toContain('engineering/Launch/Launch plan.md')
-  await page.keyboard.press('Escape')
 })
 
 it('finds documents by what they say, and says so when it cannot', async () => {
@@ -52,7 +48,6 @@ it('finds documents by what they say, and says so when it cannot', async () => {
   await palette().getByText('Search could not be completed. Try again.').waitFor()
   await page.keyboard.type('q')
   await palette().getByText('No matches.').waitFor()
-  await page.keyboard.press('Escape')
 })
 
 it('finds a chat that the sidebar has not loaded', async () => {
@@ -81,7 +76,6 @@ it('gives up a slow search as soon as somebody types on', async () => {
   await page.keyboard.insertText('er')
   await givenUp
   await group('Contents').getByText('Reseller prices', { exact: true }).waitFor()
-  await page.keyboard.press('Escape')
 })
 
 it('moves through the list and back to where the person was writing', async () => {

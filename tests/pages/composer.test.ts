@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -45,7 +43,7 @@ it('keeps text and files of each chat, and sends them together', async () => {
     .first()
     .click()
   await expect.poll(isFocused).toBe(true)
-  await button('Write').click()
+  await button(/^Write$/).click()
   await field().focus()
   await button('Build a timeline').hover()
   await type('Compare this with the offer')

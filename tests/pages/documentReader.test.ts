@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const chat = () => page.getByRole('region', { name: /^Chat about/ })
@@ -56,8 +54,6 @@ it('talks about a document beside it, and keeps what was begun while it is out o
   await chat().getByText('A long guide').waitFor()
   await button('Clear conversation').click()
   await expect.poll(() => chat().getByText('A long guide').count()).toBe(0)
-  await button('Close chat').click()
-  await button('Collapse document reader').click()
 })
 
 it('shows a pinned application as its agent has changed it, and a link of the chat beside it', async () => {

@@ -1,24 +1,16 @@
 import type { Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   // Nothing has to scroll before it can be pressed.
   await page.setViewportSize({ width: 1280, height: 1000 })
   await signIn(page)
 })
-beforeEach(async () => {
-  await button(/^New chat/)
-    .first()
-    .click()
-  site.deployment.traffic.clear()
-})
-afterAll(() => site.close())
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
@@ -48,7 +40,6 @@ it('allows one approval, not the one that moves into its place', async () => {
   await page.mouse.click(x + 30, y + 10)
   await settle()
   expect(sent(/\/decision$/)).toHaveLength(2)
-  await button('Stop generation').click()
 })
 
 it('sends one e-mail, not the next one as well', async () => {
@@ -61,7 +52,6 @@ it('sends one e-mail, not the next one as well', async () => {
   await expect
     .poll(() => emailDrafts.map(({ status }) => status).sort())
     .toEqual(['sent', 'staged'])
-  await button('Close email composer').click()
 })
 
 it('sends a message without stopping its answer', async () => {
@@ -69,7 +59,6 @@ it('sends a message without stopping its answer', async () => {
   await doubleClick(button('Send message'))
   await settle()
   expect(await button('Stop generation').count()).toBe(1)
-  await button('Stop generation').click()
 })
 
 it('removes one file of two', async () => {

@@ -1,11 +1,11 @@
 import { createPageWriter } from '@loomwell/app-html'
-import { findBrowser } from '@loomwell/desktop-host'
 import { diffLines } from 'diff'
-import { type Browser, chromium } from 'playwright-core'
+import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { framedPage } from '@renderer/features/documents/frames/framedPage'
 import captureScript from '@renderer/features/documents/livePage/capture.js?raw'
 import { PAGES } from './sampleLivePages'
+import { startBrowser } from './webPage'
 
 const ADDRESS = 'http://program.localhost/'
 const PROGRAM = `<!doctype html><iframe style="width:900px;height:600px" sandbox="allow-forms allow-scripts"></iframe>
@@ -13,10 +13,7 @@ const PROGRAM = `<!doctype html><iframe style="width:900px;height:600px" sandbox
 
 let browser: Browser
 beforeAll(async () => {
-  browser = await chromium.launch({
-    executablePath: findBrowser() ?? undefined,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  })
+  browser = await startBrowser()
 })
 afterAll(() => browser.close())
 

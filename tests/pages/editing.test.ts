@@ -1,15 +1,9 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { textOf } from '../bench/markdown/longText'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterEach(() => site.leave())
-afterAll(() => site.close())
+const site = freshWebSite()
 
 const PATH = 'engineering/Launch/Launch plan.md'
 

@@ -1,16 +1,10 @@
 import type { Editor } from '@tiptap/core'
 import { randomFrom } from '@shared/testing/randomFrom'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterEach(() => site.leave())
-afterAll(() => site.close())
+const site = freshWebSite()
 
 const PATH = 'engineering/Launch/Freight.md'
 

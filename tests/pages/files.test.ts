@@ -1,18 +1,16 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
   await page.getByRole('button', { name: 'Show spaces' }).click()
   await open('engineering', 'engineering/Launch')
 })
-afterAll(() => site.close())
 
 const row = (path: string) => page.locator(`[data-path="${path}"]`)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -61,6 +59,7 @@ it('lets people read what the whole company may search, and nothing more', async
 it('copies what would leave its Space, once its content has a label', async () => {
   const path = 'engineering/Notes/Loose end.md'
   knowledge().create({ kind: 'document', path, content: '# Loose end' }, maria())
+  await open('engineering/Notes')
   await choose(path, 'Move to…')
   await dialog()
     .getByRole('button', { name: /^Brand/ })
@@ -98,7 +97,6 @@ it('brings back what was thrown away, or says why it cannot', async () => {
   await dialog()
     .getByRole('button', { name: /^Brand.*unavailable$/ })
     .waitFor()
-  await page.keyboard.press('Escape')
 })
 
 it('can be used without a pointer, and never loses the focus', async () => {
@@ -130,7 +128,6 @@ it('can be used without a pointer, and never loses the focus', async () => {
   await page.keyboard.press('Enter')
   await dialog().getByRole('alert').waitFor()
   await dialog().locator('input:focus').waitFor()
-  await page.keyboard.press('Escape')
 })
 
 it('leaves people alone who name something in the tree, whatever happens around them', async () => {

@@ -1,21 +1,20 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
 /** What the page has sent, with the address. */
-const sent: [url: string, body: string | null][] = []
-beforeAll(async () => {
-  site = await openWebSite()
+let sent: [url: string, body: string | null][]
+beforeEach(async () => {
+  sent = []
   page = await site.visit()
   page.on('request', (request) => sent.push([request.url(), request.postData()]))
   await signIn(page)
   await page.getByRole('button', { name: /^Inbox/ }).click()
 })
-afterAll(() => site.close())
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
@@ -56,7 +55,6 @@ it('keeps a reply until it has arrived, also when the preview is closed and the 
   await expect.poll(() => field().inputValue()).toBe('Remind Tomás')
 
   const setOffline = (isOffline: boolean) => page.context().setOffline(isOffline)
-  onTestFinished(() => setOffline(false))
   await setOffline(true)
   // On a busy machine, the next request may still get through; a reply then waits for its connection.
   await expect.poll(() => page.evaluate(`fetch('/').then(() => true, () => false)`)).toBe(false)
@@ -90,8 +88,6 @@ it('lets people write their response to a review, whatever fails around it', asy
   await page.getByText(/^Your response was not accepted/).waitFor()
   expect(await words.inputValue()).toBe('Round the small prices.')
   expect(await button('Send it').isEnabled()).toBe(true)
-  await words.fill('')
-  sent.length = 0
 })
 
 it('sends the response to a review again exactly as it was', async () => {
@@ -115,14 +111,13 @@ it('sends the response to a review again exactly as it was', async () => {
 })
 
 it('is read from the keyboard, and empties the badge only when nothing is unread', async () => {
+  await button(/Workflow: Reseller price list/).click()
   await button('Close review').click()
   expect(await page.locator(':focus').innerText()).toContain('Reseller price list')
   /** Among those that can be opened. */
   const focusedPlace = () =>
     page.evaluate(`[...document.querySelectorAll('[data-notification] [data-list-entry]')]
       .indexOf(document.activeElement)`)
-  const asked = page.getByText('Reseller price list waits for your review.')
-  await expect.poll(() => asked.count()).toBe(2)
   await page.keyboard.press('Home')
   expect(await focusedPlace()).toBe(0)
   await page.keyboard.press('ArrowDown')

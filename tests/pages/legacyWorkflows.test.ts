@@ -1,14 +1,14 @@
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-const site = await openWebSite({ workflowCentre: false })
-const { data, faults, origin, traffic } = site.deployment
-afterEach(site.leave)
-afterAll(site.close)
+const site = freshWebSite({ workflowCentre: false })
+const data = () => site.deployment.data
 
 const workflowNamed = (title: string) => {
-  const workflow = data.workflows.of().find((each) => each.title === title)
+  const workflow = data()
+    .workflows.of()
+    .find((each) => each.title === title)
   if (!workflow) throw new Error(`There is no workflow ${title}.`)
   return workflow
 }
@@ -16,12 +16,12 @@ const workflowNamed = (title: string) => {
 async function open(path: string) {
   const page = await site.visit()
   await signIn(page)
-  await page.goto(origin + path)
+  await page.goto(site.deployment.origin + path)
   return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) }
 }
 
 it('leads to a run older than all that are listed, and names no protocol', async () => {
-  const runs = data.workflowRuns.runs.filter(
+  const runs = data().workflowRuns.runs.filter(
     ({ workflow_title }) => workflow_title === 'File supplier invoices',
   )
   const oldest = runs.toSorted((a, b) => a.accepted_at.localeCompare(b.accepted_at))[0]
@@ -31,7 +31,9 @@ it('leads to a run older than all that are listed, and names no protocol', async
   await expect.poll(() => entries.count()).toBe(51)
   await button('Older Runs').click()
   await expect.poll(() => entries.count()).toBe(60)
-  const asked = traffic.requests.filter(({ path }) => path.startsWith('/v1/workflow'))
+  const asked = site.deployment.traffic.requests.filter(({ path }) =>
+    path.startsWith('/v1/workflow'),
+  )
   expect(asked.length).toBeGreaterThan(3)
   expect(asked.filter(({ query }) => new Map(query).has('protocol'))).toEqual([])
 })
@@ -41,14 +43,16 @@ it('publishes one version, although nobody heard that it was there', async () =>
   const count = workflow.versions.length
   const { page, button } = await open('/workflows')
   await page.getByText('Weekly launch report').click()
-  faults.add({ path: /\/publish$/, cut: 'answer', times: 9 })
+  site.deployment.faults.add({ path: /\/publish$/, cut: 'answer', times: 9 })
   await button('Publish').click()
   await page.getByRole('alert').waitFor()
-  faults.clear()
+  site.deployment.faults.clear()
   await button('Publish').click()
   await page.getByText(`Live · v${count + 1}`).waitFor()
   expect(workflow.versions).toHaveLength(count + 1)
-  const validated = traffic.requests.filter(({ path }) => path.endsWith('/draft/validate'))
+  const validated = site.deployment.traffic.requests.filter(({ path }) =>
+    path.endsWith('/draft/validate'),
+  )
   expect(validated).toHaveLength(2)
 })
 
@@ -57,7 +61,7 @@ it('gets over a change that somebody made elsewhere', async () => {
   const { page, button } = await open('/workflows')
   await page.getByText('Reseller price list').click()
   await button('Select Write the list').waitFor()
-  data.workflows.write(workflow, workflow.draft_yaml.replace('Write the list', 'Write it anew'))
+  data().workflows.write(workflow, workflow.draft_yaml.replace('Write the list', 'Write it anew'))
   await button('Publish').click()
   await page.getByRole('alert').waitFor()
   await button('Select Write it anew').waitFor()
@@ -66,14 +70,14 @@ it('gets over a change that somebody made elsewhere', async () => {
 })
 
 it('stops, continues and answers runs', async () => {
-  const run = data.workflowRuns.runs.find(({ status }) => status === 'needs_attention')
+  const run = data().workflowRuns.runs.find(({ status }) => status === 'needs_attention')
   if (!run) throw new Error('Every run is well.')
   run.stepMs = null
   const { page, button } = await open(`/workflows?run_id=${run.id}`)
   await button('Continue Workflow Run').click()
   await page.getByText('#4 · Run continued').waitFor()
-  data.workflowRuns.step(run)
-  data.workflowRuns.step(run)
+  data().workflowRuns.step(run)
+  data().workflowRuns.step(run)
   await button('Refresh Workflow Runs').click()
   await button('Review choice Write it again').click()
   await page.getByText('again → draft').waitFor()

@@ -1,13 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterEach(() => site.leave())
-afterAll(() => site.close())
+const site = freshWebSite()
 
 const PATH = 'brand/Packaging/Samples.html'
 
@@ -175,7 +170,6 @@ const FORM = `<!doctype html>
 </main>`
 
 test('lets people go on where they are when others change the page', async () => {
-  const before = board().content
   const agentWrites = (content: string) => {
     const actor = { id: 'agent', label: 'Agent' }
     site.deployment.data.knowledge.commit(board(), content, actor, { source: 'agent' })
@@ -210,7 +204,6 @@ test('lets people go on where they are when others change the page', async () =>
   await page.keyboard.type(' three')
   await expect.poll(() => board().content).toContain('>Note two three</p>')
   expect(board().content).toContain('>Intro one</p>')
-  agentWrites(before)
 })
 
 test('puts a page on the rail under an icon of choice, and says so when that fails', async () => {

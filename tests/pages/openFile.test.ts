@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
 const TEXT = `---
 name:   Kept as it is
@@ -26,18 +26,10 @@ See [[engineering/Launch/Launch plan.md|the plan]] and $a^2$.
 The end.
 `
 
-let site: WebSite
+const path = 'engineering/Plan.md'
+
+const site = freshWebSite()
 let page: Page
-let path: string
-let count = 0
-beforeAll(async () => {
-  site = await openWebSite()
-  page = await site.visit()
-  await signIn(page)
-  await page.getByRole('button', { name: 'Show spaces' }).click()
-  await row('engineering').click()
-})
-afterAll(() => site.close())
 
 const row = (at: string) => page.locator(`[data-path="${at}"]`)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -65,8 +57,10 @@ function setRole(role: 'reader' | 'writer' | null) {
 
 /** Opens a new document of a colleague, with the caret at its end. */
 beforeEach(async () => {
-  setRole('writer')
-  path = `engineering/Plan ${(count += 1)}.md`
+  page = await site.visit()
+  await signIn(page)
+  await page.getByRole('button', { name: 'Show spaces' }).click()
+  await row('engineering').click()
   data().knowledge.create({ kind: 'document', path, content: TEXT }, person(1))
   await row(path).click()
   await page.getByText('The end.').waitFor()

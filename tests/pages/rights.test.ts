@@ -1,22 +1,20 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
 const LAUNCH = 'engineering/Launch'
 const PLAN = `${LAUNCH}/Launch plan.md`
 const RULES = `/v1/knowledge/documents/${encodeURI(PLAN)}/permissions`
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page, 'ines@northlight.example')
   await page.getByRole('button', { name: 'Show spaces' }).click()
   for (const path of ['engineering', LAUNCH, PLAN]) await row(path).click()
 })
-afterAll(() => site.close())
 
 const row = (path: string) => page.locator(`[data-path="${path}"]`)
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -28,9 +26,13 @@ const ines = () =>
 const nodeAt = (path: string) =>
   site.deployment.data.knowledge.find(path, ines()) ?? expect.unreachable()
 
-it('lets somebody into a document, and counts that as done though the rules cannot be read again', async () => {
+async function openAccess() {
   await row(PLAN).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Access' }).click()
+}
+
+it('lets somebody into a document, and counts that as done though the rules cannot be read again', async () => {
+  await openAccess()
   await button('Add').click()
   await page.getByText('Pick a person from the list.').waitFor()
   await field('Search people').fill('MARIA')
@@ -51,6 +53,7 @@ it('lets somebody into a document, and counts that as done though the rules cann
 })
 
 it('sends with each change what holds by then, and shows the old value of one that is refused', async () => {
+  await openAccess()
   const everyone = field('Default level for Space members')
   await everyone.selectOption('Read only')
   await button('Disable Agent editing').click()
@@ -61,7 +64,6 @@ it('sends with each change what holds by then, and shows the old value of one th
   await everyone.selectOption('Can edit')
   await page.getByRole('dialog').getByRole('alert').waitFor()
   expect(await everyone.inputValue()).toBe('read_only')
-  await button('Close access settings').click()
 })
 
 it('never shows for one document how another was classified, and undoes only that', async () => {
@@ -120,6 +122,9 @@ it('keeps the members of a Space on screen while their change makes the tree rea
 })
 
 it('says why a Space could not be deleted, and keeps it', async () => {
+  await button('Create Space').click()
+  await field('Name').fill('Studio')
+  await page.keyboard.press('Enter')
   const remove = async () => {
     await row('studio').hover()
     await button('Studio, Public Space menu').click()

@@ -2,9 +2,9 @@ import { fireSchedule } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { openWebSite, type OpenWebSite } from './webPage'
 
-let site: WebSite
+let site: OpenWebSite
 let page: Page
 
 beforeAll(async () => {

@@ -1,18 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  site.deployment.traffic.clear()
-  site.deployment.faults.clear()
-})
+const site = freshWebSite()
 
 async function openSettings(query = '', person = 'maria') {
   const page = await site.visit()

@@ -1,8 +1,8 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
 /** Keeps what the system would show outside the window. */
 const RECORD_NOTICES = `
@@ -26,10 +26,9 @@ const CHATS = [
   'Photos for the catalogue',
 ]
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   const { chats, people } = site.deployment.data
   const maria = people[0] ?? expect.unreachable()
   chats.conversations.length = 0
@@ -42,8 +41,6 @@ beforeAll(async () => {
   await page.reload()
   await signIn(page)
 })
-beforeEach(() => page.setViewportSize({ width: 1280, height: 720 }))
-afterAll(() => site.close())
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const press = (name: string | RegExp) => button(name).first().click()
@@ -143,7 +140,6 @@ it('lists a chat that somebody begins to write, but pushes nothing away from und
   expect(await chatsIn('General')).toEqual(before)
   await composer().hover()
   await expect.poll(() => chatsIn('General')).toContain('Which tram goes to the fair?')
-  await composer().fill('')
 })
 
 it('is one stop for Tab, with arrow keys to every chat and what can be done with it', async () => {
@@ -171,7 +167,6 @@ it('is one stop for Tab, with arrow keys to every chat and what can be done with
   await page.keyboard.press('ArrowLeft')
   await page.keyboard.press('ArrowLeft')
   expect(await chatsIn('General')).toEqual([])
-  await page.keyboard.press('ArrowRight')
 })
 
 it('unfolds the group in which somebody has just begun a chat', async () => {

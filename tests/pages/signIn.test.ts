@@ -1,17 +1,12 @@
 import { SAMPLE_PASSWORD } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { authWindowTargetSize } from '../../src/shared/mainWindowSizes'
 import { awaitedKilobytes } from '../support/loadedScripts'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterEach(() => site.leave())
-afterAll(() => site.close())
+const site = freshWebSite()
 
 const press = (page: Page, name: string) => page.getByRole('button', { name }).click()
 const workspace = (page: Page) => page.getByRole('button', { name: 'Account menu' }).waitFor()

@@ -1,14 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
-
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterEach(() => site.leave())
-afterAll(() => site.close())
+const site = freshWebSite()
 
 const PATH = 'company/Launch board.html'
 const BOARD = `<!-- <head> --><title>Board</title>

@@ -1,20 +1,11 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
 const DAY = 86_400_000
 
-let site: WebSite
-beforeAll(async () => {
-  site = await openWebSite()
-})
-afterAll(() => site.close())
-beforeEach(async () => {
-  await site.leave()
-  site.deployment.traffic.clear()
-  site.deployment.faults.clear()
-})
+const site = freshWebSite()
 
 /** The deployment counts its days in Auckland, up to 21 hours ahead. */
 async function openReport(section: string) {

@@ -5,7 +5,7 @@ import {
   type SampleDeployment,
   type SampleDeploymentOptions,
 } from '@loomwell/sample-deployment'
-import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 
 const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
@@ -14,17 +14,25 @@ export interface WebSite {
   deployment: SampleDeployment
   /** The page as somebody sees it who was never there. */
   visit(where?: Pick<BrowserContextOptions, 'timezoneId'>): Promise<Page>
-  /** Everybody who came closes their pages, which go on working otherwise. */
-  leave(): Promise<void>
+}
+
+export interface OpenWebSite extends WebSite {
   close(): Promise<void>
 }
 
-export async function openWebSite(options?: SampleDeploymentOptions): Promise<WebSite> {
-  const deployment = await createSampleDeployment({ ...options, pages: PAGES })
-  const browser = await chromium.launch({
+export const startBrowser = (): Promise<Browser> =>
+  chromium.launch({
     executablePath: findBrowser() ?? undefined,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   })
+
+/** Starts a browser for it, unless there is one. */
+export async function openWebSite(
+  options?: SampleDeploymentOptions,
+  sharedBrowser?: Browser,
+): Promise<OpenWebSite> {
+  const deployment = await createSampleDeployment({ ...options, pages: PAGES })
+  const browser = sharedBrowser ?? (await startBrowser())
   return {
     deployment,
     async visit(where) {
@@ -41,11 +49,9 @@ export async function openWebSite(options?: SampleDeploymentOptions): Promise<We
       await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
       return page
     },
-    async leave() {
-      await Promise.all(browser.contexts().map((context) => context.close()))
-    },
     async close() {
-      await browser.close()
+      if (sharedBrowser) await Promise.all(browser.contexts().map((context) => context.close()))
+      else await browser.close()
       await deployment.close()
     },
   }

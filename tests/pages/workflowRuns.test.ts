@@ -1,13 +1,11 @@
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-const site = await openWebSite()
-const { data, faults, origin } = site.deployment
-afterEach(site.leave)
-afterAll(site.close)
+const site = freshWebSite()
+const data = () => site.deployment.data
 
-const runs = () => data.workflowRuns.runs
+const runs = () => data().workflowRuns.runs
 type Run = ReturnType<typeof runs>[number]
 function newest(title: string): Run {
   const run = runs().findLast(({ workflow_title }) => workflow_title === title)
@@ -18,7 +16,7 @@ function newest(title: string): Run {
 async function openRun(run: Run) {
   const page = await site.visit()
   await signIn(page)
-  await page.goto(`${origin}/workflows/${run.workflow_id}/runs/${run.id}`)
+  await page.goto(`${site.deployment.origin}/workflows/${run.workflow_id}/runs/${run.id}`)
   return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) }
 }
 
@@ -27,18 +25,18 @@ it('stops a run that went on although the answer was lost, and continues it only
   run.stepMs = null
   const { page, button } = await openRun(run)
   // A browser tries once more by itself.
-  faults.add({ path: /\/continue$/, cut: 'answer', times: 9 })
+  site.deployment.faults.add({ path: /\/continue$/, cut: 'answer', times: 9 })
   await button('Continue').click()
   await button('Retry Continue').waitFor()
   expect(await button('Stop').isDisabled()).toBe(true)
-  faults.clear()
+  site.deployment.faults.clear()
   await button('Refresh execution').click()
   await button('Retry Continue').waitFor({ state: 'detached' })
   await page.getByText('Running…').waitFor()
 
   await button('Stop').click()
   await page.getByText('Stopping · an in-flight action may finish').waitFor()
-  data.workflowRuns.step(run)
+  data().workflowRuns.step(run)
   await page.getByText('Stopped', { exact: true }).first().waitFor()
   const count = (kind: string) => run.events.filter((event) => event.kind === kind).length
   expect([count('run_continued'), count('run_stopped')]).toEqual([1, 1])
@@ -47,12 +45,15 @@ it('stops a run that went on although the answer was lost, and continues it only
 it('says why a run did not obey, and lets people try what is possible now', async () => {
   const run = newest('Reseller price list')
   const { page, button } = await openRun(run)
-  faults.add({ path: /\/stop$/, answer: { status: 403, body: { detail: 'Not yours to stop' } } })
+  site.deployment.faults.add({
+    path: /\/stop$/,
+    answer: { status: 403, body: { detail: 'Not yours to stop' } },
+  })
   await button('Stop').click()
   await page.getByText('Server Error: Not yours to stop').waitFor()
 
   // Somebody was faster.
-  faults.add({ path: /\/stop$/, answer: { status: 409 } })
+  site.deployment.faults.add({ path: /\/stop$/, answer: { status: 409 } })
   await button('Stop').click()
   await page.getByText('This run changed. Refresh before trying again.').waitFor()
   expect(await button('Stop').isDisabled()).toBe(true)
@@ -64,10 +65,15 @@ it('says why a run did not obey, and lets people try what is possible now', asyn
 
 it('opens and stops a run whose log has lost an entry for good', async () => {
   const { workflow_id } = newest('Answer warranty requests')
-  const workflow = data.workflows.of().find(({ id }) => id === workflow_id)
+  const workflow = data()
+    .workflows.of()
+    .find(({ id }) => id === workflow_id)
   if (!workflow) throw new Error('The workflow is gone.')
-  const run = data.workflowRuns.start(workflow, { source_kind: 'manual', stepMs: null })
-  data.workflowRuns.step(run)
+  const run = data().workflowRuns.start(workflow, {
+    source_kind: 'manual',
+    stepMs: null,
+  })
+  data().workflowRuns.step(run)
   const [, lost] = run.events
   if (lost) lost.workflow_run_id = 'another run'
   const { page, button } = await openRun(run)
@@ -92,7 +98,7 @@ it('takes a person from the review of a step to the next one, and tells what cam
   await page.keyboard.press('Escape')
   const card = page.locator('.workflow-card:focus')
   expect(await card.getAttribute('aria-label')).toBe('Select Write the report')
-  data.workflowRuns.step(run)
+  data().workflowRuns.step(run)
   await page.getByRole('region', { name: 'Workflow review' }).waitFor()
   expect(await card.count()).toBe(1)
 
@@ -101,7 +107,7 @@ it('takes a person from the review of a step to the next one, and tells what cam
   await button('Send it').click()
   await page.getByText(/^Response submitted · /).waitFor()
   await button('Close review').click()
-  data.workflowRuns.step(run)
+  data().workflowRuns.step(run)
   await page.getByText('The report went to 14 people.').waitFor()
 })
 
@@ -118,7 +124,7 @@ it('asks what may happen twice before a failed step begins again', async () => {
   page.on('request', (request) => {
     if (request.url().includes('/retry')) sent.push(request.postData())
   })
-  faults.add({ path: /\/retry$/, answer: { status: 503 } })
+  site.deployment.faults.add({ path: /\/retry$/, answer: { status: 503 } })
   await confirm.click()
   await dialog.getByRole('alert').waitFor()
   await confirm.click()
@@ -129,7 +135,7 @@ it('asks what may happen twice before a failed step begins again', async () => {
 
 it('shows an input of 4 MiB whole, however often the reading stops', async () => {
   const send = (path: string, body: object) =>
-    fetch(`${origin}/_test/workflow-runs${path}`, {
+    fetch(`${site.deployment.origin}/_test/workflow-runs${path}`, {
       method: 'POST',
       body: JSON.stringify(body),
       headers: { 'content-type': 'application/json' },

@@ -1,11 +1,9 @@
-import { afterAll, afterEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-const site = await openWebSite({ pace: 5 })
-const { data } = site.deployment
-afterEach(site.leave)
-afterAll(site.close)
+const site = freshWebSite({ pace: 5 })
+const data = () => site.deployment.data
 
 async function openWorkflows() {
   const page = await site.visit()
@@ -34,9 +32,14 @@ it('keeps what a person types and what the Builder draws, and makes a version of
   const focused = page.locator(':focus')
   await expect.poll(() => focused.getAttribute('aria-label')).toBe('Select Write half a page')
 
-  const workflow = data.workflows.of().find(({ title }) => title === 'Weekly launch report')
+  const workflow = data()
+    .workflows.of()
+    .find(({ title }) => title === 'Weekly launch report')
   if (!workflow) throw new Error('The workflow is gone.')
-  data.workflows.write(workflow, workflow.draft_yaml.replace('Approve the report', 'Read it first'))
+  data().workflows.write(
+    workflow,
+    workflow.draft_yaml.replace('Approve the report', 'Read it first'),
+  )
   const save = page.getByRole('button', { name: 'Save changes' })
   await save.click()
   await page.getByRole('alert').waitFor()
@@ -71,7 +74,7 @@ it('has edits back after the page was left, and runs a webhook with a text', asy
   await page.getByLabel('Text input').fill('The lamp flickers.')
   await page.getByRole('dialog').getByRole('button', { name: 'Run' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
-  expect(data.workflowRuns.runs.at(-1)?.input?.text).toBe('The lamp flickers.')
+  expect(data().workflowRuns.runs.at(-1)?.input?.text).toBe('The lamp flickers.')
 })
 
 it('does again what has failed', async () => {
@@ -115,8 +118,8 @@ it('turns a draft with issues into one that can run, by its forms', async () => 
 
   await page.getByRole('button', { name: 'Save changes' }).click()
   await page.getByText('Saved version 1').waitFor()
-  const graph = data.workflows
-    .of()
+  const graph = data()
+    .workflows.of()
     .find(({ title }) => title === 'Welcome new resellers')
     ?.versions.at(-1)?.graph
   expect(graph?.trigger).toMatchObject({
@@ -158,7 +161,9 @@ it('builds a workflow by chat, which is saved once and switched on', async () =>
   await page.getByRole('alert').waitFor()
   await save.click()
   await page.getByText('Saved version 1').waitFor()
-  const workflow = data.workflows.of().find(({ title }) => title === 'Weekly report')
+  const workflow = data()
+    .workflows.of()
+    .find(({ title }) => title === 'Weekly report')
   const [first, second] = traffic.to('POST', `/v1/workflows/${workflow?.id}/save`)
   expect(second?.body).toEqual(first?.body)
   expect(workflow?.versions).toHaveLength(1)
@@ -181,9 +186,11 @@ it('lets the Builder mend a draft that cannot be read, while unsaved edits wait'
   await page.getByRole('link', { name: 'Reseller price list', exact: true }).click()
   await page.getByRole('button', { name: 'Select Write the list' }).click()
   await page.getByLabel('Label').fill('List the prices')
-  const workflow = data.workflows.of().find(({ title }) => title === 'Reseller price list')
+  const workflow = data()
+    .workflows.of()
+    .find(({ title }) => title === 'Reseller price list')
   if (!workflow) throw new Error('The workflow is gone.')
-  data.workflows.write(workflow, `${workflow.draft_yaml}\n  - {`)
+  data().workflows.write(workflow, `${workflow.draft_yaml}\n  - {`)
   await page.getByRole('button', { name: 'Save changes' }).click()
   await page.getByRole('region', { name: 'Invalid Workflow Draft' }).waitFor()
   await page.getByRole('tab', { name: 'Builder', exact: true }).click()
@@ -225,9 +232,12 @@ it('offers a step what was connected in the settings meanwhile', async () => {
   await page.getByRole('button', { name: /^Account menu/ }).click()
   await page.getByRole('menuitem', { name: 'Settings' }).click()
   await page.getByRole('tablist', { name: 'Account settings' }).waitFor()
-  const [maria] = data.people
+  const [maria] = data().people
   if (!maria) throw new Error('Maria is gone.')
-  data.toolServers.add({ name: 'Harbour', url: 'https://harbour.example/mcp', headers: {} }, maria)
+  data().toolServers.add(
+    { name: 'Harbour', url: 'https://harbour.example/mcp', headers: {} },
+    maria,
+  )
   await page.keyboard.press('Escape')
   await page.getByText('Harbour', { exact: true }).waitFor()
 })

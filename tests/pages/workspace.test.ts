@@ -1,16 +1,14 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type WebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: WebSite
+const site = freshWebSite()
 let page: Page
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
 })
-afterAll(() => site.close())
 
 const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const press = (name: string) => page.getByRole('button', { name }).click()
@@ -56,7 +54,6 @@ it('calls nobody offline whose deployment answers from the same machine', async 
   await notice.waitFor()
   await site.deployment.comeBack()
   await notice.waitFor({ state: 'detached' })
-  await page.evaluate(`(delete navigator.onLine, dispatchEvent(new Event('online')))`)
 })
 
 it('tells whoever begins a chat that nobody would answer, until the deployment is back', async () => {
@@ -84,7 +81,6 @@ it('shows a document beside the chat when the page has no room for it', async ()
   await page.getByRole('heading', { name: 'Recordings', exact: true }).waitFor()
   await openDocument()
   await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
-  await press('Collapse document reader')
 })
 
 it('gives the panels the width that people choose with pointer or keys, for good', async () => {
@@ -150,7 +146,6 @@ it('shows every window in the theme that somebody chooses in one of them', async
   )
   expect(copied).toContain('background-color: rgb(255, 255, 255)')
   await other.waitForFunction('document.documentElement.dataset.theme === "dark"')
-  await other.close()
 })
 
 it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {
