@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { ArrowUpRight, Check, ChevronDown, CircleAlert } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
@@ -36,7 +37,7 @@ export function WorkflowIssues({ issues, onOpen }: WorkflowIssuesProps) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <CircleAlert />
-        {issues.length === 1 ? '1 issue' : `${issues.length} issues`}
+        {counted(issues.length, 'issue')}
         <ChevronDown />
       </Button>
       {isOpen && (

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { CircleAlert, CircleCheck, Info, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { Button } from '../controls/Button'
@@ -59,7 +60,7 @@ function ToastRest({ toasts, isOpen, onToggle, onDismiss }: ToastRestProps) {
     <div className="lw-toast">
       <span className="lw-toast-message">
         {toasts.length} {isOpen ? 'notifications' : 'more notifications'}
-        {errors > 0 && ` · ${errors === 1 ? '1 error' : `${errors} errors`}`}
+        {errors > 0 && ` · ${counted(errors, 'error')}`}
       </span>
       <Button size="xs" className="lw-toast-action" aria-expanded={isOpen} onClick={onToggle}>
         {isOpen ? 'Show fewer' : 'Show all'}

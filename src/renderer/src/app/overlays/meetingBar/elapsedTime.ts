@@ -1,3 +1,5 @@
+import { counted } from '@shared/text/counted'
+
 export interface ElapsedTime {
   /** Two short lines. */
   shown: string
@@ -9,9 +11,8 @@ export function formatElapsed(ms: number): ElapsedTime {
   const hours = Math.floor(total / 3600)
   const minutes = Math.floor(total / 60) % 60
   const seconds = total % 60
-  const count = (value: number, unit: string) => `${value} ${unit}${value === 1 ? '' : 's'}`
-  const words = [count(minutes, 'minute'), count(seconds, 'second')]
-  if (hours > 0) words.unshift(count(hours, 'hour'))
+  const words = [counted(minutes, 'minute'), counted(seconds, 'second')]
+  if (hours > 0) words.unshift(counted(hours, 'hour'))
   return {
     shown: hours > 0 ? `${hours}h\n${minutes}m` : `${minutes}m\n${seconds}s`,
     spoken: `Recording elapsed time: ${words.join(', ')}`,

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
@@ -49,7 +50,6 @@ interface DraftHost extends Pick<CatalogueChanges, 'store' | 'attempt' | 'tell' 
 }
 
 const hasDraft = (agent: AgentCatalogItem): agent is AgentWithDraft => Boolean(agent.draft)
-const countOf = (drafts: number) => `${drafts} ${drafts === 1 ? 'draft' : 'drafts'}`
 
 export function createDraftActions(host: DraftHost): DraftActions & {
   /** Follows groups of drafts as long as somebody sees the page; a group of an earlier visit at once. */
@@ -268,12 +268,12 @@ export function createDraftActions(host: DraftHost): DraftActions & {
         const failed = outcomes.filter(({ status }) => status === 'rejected').length
         if (failed > 0) {
           tell({
-            error: `Could not discard ${countOf(failed)}. Refresh the catalog and try again.`,
+            error: `Could not discard ${counted(failed, 'draft')}. Refresh the catalog and try again.`,
           })
           return false
         }
         store.setState({ failedDrafts: new Map() })
-        tell({ notice: `${countOf(targets.length)} discarded.` })
+        tell({ notice: `${counted(targets.length, 'draft')} discarded.` })
         return true
       }),
 

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { type FormEvent, type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
@@ -245,9 +246,7 @@ function DraftDiff({ state: { agent, form }, connectorName }: ComparisonProps) {
   return (
     <section className="draft-diff" aria-label="Draft diff">
       <h3 className="field-label">Draft diff</h3>
-      <p className="field-hint">
-        {diff.count} {diff.count === 1 ? 'field' : 'fields'} changed from the active agent.
-      </p>
+      <p className="field-hint">{counted(diff.count, 'field')} changed from the active agent.</p>
       <ChangeList changes={diff.changes} />
     </section>
   )

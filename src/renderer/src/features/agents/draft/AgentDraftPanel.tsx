@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { FilePen } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
@@ -43,7 +44,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
   const reviews = props.reviews ?? []
   const { onEdit, onCommit, onCommitAll, onDiscardAll } = props
   const isBusy = committing !== null || isDiscarding
-  const count = `${reviews.length} pending ${reviews.length === 1 ? 'draft' : 'drafts'}`
+  const count = counted(reviews.length, 'pending draft')
   return (
     <section className="agent-drafts" aria-label="Agent drafts">
       <PanelHeader title="Drafts" subtitle={props.reviews && count}>

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { CircleAlert } from 'lucide-react'
 import { useStore } from 'zustand'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
@@ -26,8 +27,8 @@ export function AgentNotices({ catalogue, reviews }: AgentNoticesProps) {
       )}
       {failed > 0 && (
         <p role="status">
-          Repair status: {failed} {failed === 1 ? 'commit' : 'commits'} failed. Fix the retained
-          draft and retry Commit.
+          Repair status: {counted(failed, 'commit')} failed. Fix the retained draft and retry
+          Commit.
         </p>
       )}
     </div>

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
@@ -22,7 +23,7 @@ export function AgentCatalogList({
   onSelect,
   onToggle,
 }: AgentCatalogListProps) {
-  const count = `${agents.length} catalog ${agents.length === 1 ? 'agent' : 'agents'}`
+  const count = counted(agents.length, 'catalog agent')
   return (
     <section className="agent-catalog" aria-label="All Agents">
       <p className="visually-hidden">{count}</p>

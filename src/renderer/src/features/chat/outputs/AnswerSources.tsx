@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import type { MouseEvent } from 'react'
 import { type CitationSource, SourceCard } from '@renderer/features/markdown'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
@@ -33,7 +34,7 @@ export function AnswerSources({ sources, onOpen }: AnswerSourcesProps) {
               ))}
             </span>
           )}
-          <span>{`Sources: ${sources.length === 1 ? '1 source' : `${sources.length} sources`}`}</span>
+          <span>{`Sources: ${counted(sources.length, 'source')}`}</span>
         </>
       }
     >

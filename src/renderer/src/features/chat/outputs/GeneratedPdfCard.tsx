@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { flag, having, nullable, number, text, type Checked } from '@shared/json/checks'
 import { LETTERS } from '@shared/framedPages'
 import { FileText, TriangleAlert } from 'lucide-react'
@@ -51,7 +52,7 @@ export function GeneratedPdfCard({
       <h3>PDF draft</h3>
       <b>{title}</b>
       <small>
-        {`${estimatedPages} ${estimatedPages === 1 ? 'page' : 'pages'} estimated`}
+        {`${counted(estimatedPages, 'page')} estimated`}
         {' · '}
         {hasCurrentPdf ? 'PDF ready' : 'Preview only'}
       </small>

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useState } from 'react'
 import { offerClassificationUndo } from '@renderer/features/documents'
 import { AppModal } from '@renderer/kit/controls/AppModal'
@@ -21,7 +22,7 @@ import './ClassifyFolderDialog.css'
 
 const CHOICES = [{ value: '', label: 'Choose label…' } as const, ...CLASSIFICATION_CHOICES]
 
-const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+const items = (count: number) => counted(count, 'item')
 
 interface ClassifyFolderDialogProps {
   connection: Connection

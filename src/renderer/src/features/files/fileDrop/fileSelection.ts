@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { describeOversizedFile } from '@renderer/services/loomwell/uploads/uploadErrors'
 
 const MAX_FILES = 25
@@ -17,7 +18,7 @@ export interface FileSelection {
   notice: string
 }
 
-const files = (count: number) => `${count} file${count === 1 ? '' : 's'}`
+const files = (count: number) => counted(count, 'file')
 const were = (count: number) => (count === 1 ? 'was' : 'were')
 
 export const skippedLabel = (skipped: readonly SkippedFile[]) => `${files(skipped.length)} skipped`
@@ -35,7 +36,7 @@ function noticeOf(kept: number, selected: number, leftOut: readonly File[]): str
   }
   if (leftOut.length === 0) return ''
   const names = leftOut.map(({ name }) => `"${name}"`).join(', ')
-  return `${files(kept)} ${were(kept)} added — this batch is capped at 50 MiB total (${leftOut.length} more ${leftOut.length === 1 ? 'file' : 'files'} left out: ${names}).`
+  return `${files(kept)} ${were(kept)} added — this batch is capped at 50 MiB total (${counted(leftOut.length, 'more file')} left out: ${names}).`
 }
 
 /** What of a selection one batch can hold, judged before anything is read. */

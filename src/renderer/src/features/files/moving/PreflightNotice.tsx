@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import {
   type Classification,
   CLASSIFICATION_CHOICES,
@@ -52,7 +53,7 @@ export function PreflightNotice({
   return (
     <div className="move-classification">
       <p role="status">
-        {`${eligibleCount} content item${eligibleCount === 1 ? '' : 's'} checked; ${unclassifiedCount} Unclassified.`}
+        {`${counted(eligibleCount, 'content item')} checked; ${unclassifiedCount} Unclassified.`}
         {sampleTruncated && ' The sample is truncated.'}
       </p>
       {unclassifiedCount > 0 && sample.length > 0 && (

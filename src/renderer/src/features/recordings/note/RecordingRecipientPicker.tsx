@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useState } from 'react'
 import { ReferenceMultiSelect } from '@renderer/kit/controls/ReferenceMultiSelect'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
@@ -63,9 +64,7 @@ export function RecordingRecipientPicker({
       id="recording-recipient"
       open={isOpen}
       query={query}
-      selectedLabel={
-        count > 0 ? `${count} ${count === 1 ? 'Recipient' : 'Recipients'} Selected` : undefined
-      }
+      selectedLabel={count > 0 ? `${counted(count, 'Recipient')} Selected` : undefined}
       placeholder="Name or email"
       searchLabel="Choose recipients or filter users"
       filterLabel="Filter recipients"

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { Pencil, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
@@ -118,7 +119,7 @@ function GoogleWorkspaceCard({ link, actions = [], hasTitle = false }: GoogleWor
       )}
       {actions.length > 0 && (
         <Disclosure
-          label={`${actions.length} ${actions.length === 1 ? 'action' : 'actions'}`}
+          label={counted(actions.length, 'action')}
           regionName={link.kind === 'document' ? 'Document actions' : 'Spreadsheet actions'}
         >
           <ul className="google-file-actions">

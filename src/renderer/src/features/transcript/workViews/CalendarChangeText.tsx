@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { Fragment, type ReactNode } from 'react'
 import type { CalendarChange } from '../activities/liveActivity'
 
@@ -28,7 +29,7 @@ export function CalendarChangeText({ change }: { change: CalendarChange }) {
     ACTIONS[change.action],
     eventTime(change),
     change.provider === 'google' ? 'Google Calendar' : 'Outlook Calendar',
-    count && `${count} attendee${count === 1 ? '' : 's'}`,
+    count && counted(count, 'attendee'),
     change.location,
     change.scope === 'series' && 'Recurring series',
   ].filter(Boolean)

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import type { LiveActivity } from '../activities/liveActivity'
 import type { TurnWorkItem } from '../turnWork/records'
 
@@ -7,7 +8,7 @@ const ANNOUNCEMENT =
 
 function secondsLeft(seconds: number, sinceMs: number, nowMs: number): string {
   const left = Math.max(0, Math.ceil(seconds - Math.max(0, nowMs - sinceMs) / 1000))
-  return `${left} ${left === 1 ? 'second' : 'seconds'}`
+  return counted(left, 'second')
 }
 
 function countDown(message: string, sinceMs: number, nowMs: number): string {

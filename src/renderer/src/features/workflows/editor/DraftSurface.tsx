@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { WorkflowCanvas } from '@renderer/features/workflowGraph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { EditorView } from './editorView'
@@ -42,7 +43,7 @@ export function DraftSurface(props: DraftSurfaceProps) {
 
 function UnreadableDraft({ workflow }: { workflow: Workflow }) {
   const issues = workflow.validation.issues ?? []
-  const count = issues.length === 1 ? '1 issue' : `${issues.length} issues`
+  const count = counted(issues.length, 'issue')
   return (
     <section className="workflow-unreadable" aria-label="Invalid Workflow Draft">
       <p>

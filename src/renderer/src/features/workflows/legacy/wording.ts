@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 
@@ -12,7 +13,7 @@ export const LEGACY_STATUS: Readonly<Record<string, string>> = {
 
 export function issueSummary({ length }: readonly unknown[]): string {
   if (length === 0) return 'No validation issues'
-  return `${length} validation issue${length === 1 ? '' : 's'}`
+  return counted(length, 'validation issue')
 }
 
 export function wordLegacyFailure(failure: unknown): string {

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { safeInteger, wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { localFormat } from '@renderer/kit/lib/localFormat'
@@ -83,5 +84,5 @@ export function relativeTimeUntil(time: string, nowMs: number): string {
   const hours = Math.round(minutes / 60)
   if (hours < 24) return `in ${hours} hr`
   const days = Math.round(hours / 24)
-  return `in ${days} ${days === 1 ? 'day' : 'days'}`
+  return `in ${counted(days, 'day')}`
 }

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import type { JsonRecord } from '@shared/json/records'
 import type { LiveActivity } from '../liveActivity'
 import type { ToolCallActivityCopy } from './toolActivityCopy'
@@ -70,7 +71,7 @@ function offsetLabel(base: unknown, offset: number | undefined): string {
   if (!date || offset === undefined) return NO_DATES
   if (offset === 0) return date
   const days = Math.abs(offset)
-  return `${days} ${days === 1 ? 'day' : 'days'} ${offset > 0 ? 'after' : 'before'} ${date}`
+  return `${counted(days, 'day')} ${offset > 0 ? 'after' : 'before'} ${date}`
 }
 
 const numberOf = (value: unknown): number | undefined =>

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { ChevronDown, ChevronUp, FileText, Trash2 } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useId, useState } from 'react'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
@@ -44,8 +45,6 @@ export function FileChangeDetails({ changes, ...actions }: FileChangeDetailsProp
   )
 }
 
-const countFiles = (count: number) => `${count} ${count === 1 ? 'file' : 'files'}`
-
 function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileChangeGroup[] }) {
   const id = useId()
   const [showsAll, setShowsAll] = useState(false)
@@ -59,7 +58,7 @@ function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileC
     <section className="file-change-card" aria-labelledby={`${id}-heading`}>
       <h3 id={`${id}-heading`} className="file-change-heading">
         <HeadingIcon aria-hidden="true" />
-        {labels.size > 1 ? 'Changes made' : `${label} ${countFiles(entries.length)}`}
+        {labels.size > 1 ? 'Changes made' : `${label} ${counted(entries.length, 'file')}`}
       </h3>
       <ul id={`${id}-list`}>
         {(showsAll ? entries : entries.slice(0, SHOWN_ENTRIES)).map((entry) => (
@@ -85,9 +84,7 @@ function FileChangeCard({ entries, ...actions }: EntryActions & { entries: FileC
           onClick={() => setShowsAll(!showsAll)}
         >
           {showsAll ? <ChevronUp /> : <ChevronDown />}
-          {showsAll
-            ? 'Show fewer files'
-            : `Show ${hiddenCount} more ${hiddenCount === 1 ? 'file' : 'files'}`}
+          {showsAll ? 'Show fewer files' : `Show ${counted(hiddenCount, 'more file')}`}
         </button>
       )}
     </section>

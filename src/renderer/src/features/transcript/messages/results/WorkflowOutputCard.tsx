@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { Workflow } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
@@ -22,7 +23,7 @@ interface WorkflowOutputCardProps {
 function validationStatus(output: ReadableOutput) {
   const { availability, action, validation_state, issue_count } = output
   const change = availability === 'draft' ? action : 'edited'
-  const issues = `${issue_count} ${issue_count === 1 ? 'issue' : 'issues'}`
+  const issues = counted(issue_count, 'issue')
   const labels = {
     validated: `Validated when ${change}`,
     invalid: `Invalid when ${change} · ${issues}`,
