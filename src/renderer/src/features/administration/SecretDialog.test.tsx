@@ -26,7 +26,7 @@ it('hands on a secret once, keeps it typed when that fails, and repeats it nowhe
   const submit = screen.getByRole<HTMLButtonElement>('button', { name: 'Add GitHub' })
   const field = screen.getByLabelText<HTMLInputElement>('Token')
   fireEvent.change(field, { target: { value: '  ' } })
-  expect([submit.disabled, field.type]).toEqual([true, 'password'])
+  expect([submit.getAttribute('aria-disabled'), field.type]).toEqual(['true', 'password'])
 
   fireEvent.change(field, { target: { value: ' tok-7781 ' } })
   await act(async () => fireEvent.click(submit))

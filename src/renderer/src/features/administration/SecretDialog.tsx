@@ -80,10 +80,15 @@ export function SecretDialog(props: SecretDialogProps) {
           </p>
         )}
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" loading={isSaving} disabled={!canSave}>
+          <Button
+            type="submit"
+            variant="primary"
+            loading={isSaving}
+            disabled={!canSave && 'Fill in the form first.'}
+          >
             {isSaving ? 'Saving…' : submitLabel}
           </Button>
         </footer>

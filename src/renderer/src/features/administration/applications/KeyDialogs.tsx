@@ -201,7 +201,7 @@ export function BlueprintsKeyDialog({ status, ...props }: BlueprintsKeyDialogPro
         label="Blueprint repository URL"
         type="url"
         autoComplete="off"
-        disabled={!mayChoose}
+        readOnly={!mayChoose}
         hint={
           mayChoose
             ? 'Local development URL or the canonical repository.'

@@ -3,6 +3,7 @@ import { type ChangeEvent, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import './LogoRow.css'
@@ -60,7 +61,7 @@ export function LogoRow(props: LogoRowProps) {
             variant="borderless"
             aria-label="Replace logo"
             title="Replace logo"
-            disabled={isSaving}
+            waiting={isSaving}
             onClick={openChooser}
           >
             <Upload />
@@ -70,7 +71,7 @@ export function LogoRow(props: LogoRowProps) {
               variant="borderless"
               aria-label="Remove logo"
               title="Keep the saved logo"
-              disabled={isSaving}
+              waiting={isSaving}
               onClick={() => onChoose(null, '')}
             >
               <Trash2 />
@@ -88,12 +89,12 @@ export function LogoRow(props: LogoRowProps) {
             className="logo-preview logo-preview--none"
             aria-label="Upload an image"
             title="Upload an image"
-            disabled={isSaving}
             onClick={openChooser}
+            {...pressable({ waiting: isSaving })}
           >
             <ImagePlus />
           </button>
-          <Button disabled={isSaving} onClick={openChooser}>
+          <Button waiting={isSaving} onClick={openChooser}>
             Choose Image
           </Button>
         </>

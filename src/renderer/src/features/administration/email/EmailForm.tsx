@@ -120,8 +120,8 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
         />
         <footer className="settings-actions">
           <Button
-            waiting={!setup.configured || isChanged || isSaving}
-            title={isChanged ? 'Save your changes first' : undefined}
+            disabled={(isChanged || !setup.configured) && 'Save the configuration first.'}
+            waiting={isSaving}
             onClick={() => void verify()}
           >
             Send test email
@@ -130,7 +130,7 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
             type="submit"
             isSaving={isSaving}
             isChanged={isChanged}
-            problem={!isComplete && 'Fill in all of the fields first'}
+            problem={!isComplete && 'Fill in all of the fields first.'}
           >
             Save configuration
           </SaveButton>

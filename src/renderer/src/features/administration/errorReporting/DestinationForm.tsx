@@ -83,7 +83,7 @@ export function DestinationForm({ settings, tell, onSaved, onFailed }: Destinati
         {hasStored && (
           <SettingRow
             label={
-              <CheckBox checked={removes} disabled={isSaving} onChange={setRemoves}>
+              <CheckBox checked={removes} waiting={isSaving} onChange={setRemoves}>
                 Remove saved admin DSN
               </CheckBox>
             }

@@ -27,7 +27,12 @@ export function DuplicateRiskDialog(props: DuplicateRiskDialogProps) {
       </CheckBox>
       <footer className="app-modal-actions">
         <Button onClick={onClose}>Cancel</Button>
-        <Button variant="primary" loading={isSaving} disabled={!isAccepted} onClick={onSend}>
+        <Button
+          variant="primary"
+          loading={isSaving}
+          disabled={!isAccepted && 'Tick the box first.'}
+          onClick={onSend}
+        >
           Send again
         </Button>
       </footer>

@@ -53,7 +53,7 @@ export function InvitationRow({ invite, isNew, isSaving, retry, revoke }: Invita
           {
             label: retryLabel ?? '',
             hidden: !retryLabel || !isPending || !invite.email_can_retry,
-            disabled: isSaving,
+            waiting: isSaving,
             onSelect: () =>
               invite.email_requires_duplicate_acknowledgement
                 ? setIsAsking(true)
@@ -62,7 +62,8 @@ export function InvitationRow({ invite, isNew, isSaving, retry, revoke }: Invita
           {
             label: 'Revoke',
             danger: true,
-            disabled: !isPending || isSaving,
+            disabled: !isPending && 'Only a pending invite can be revoked.',
+            waiting: isSaving,
             onSelect: () => void revoke(invite),
           },
         ]}

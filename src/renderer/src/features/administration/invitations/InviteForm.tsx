@@ -38,8 +38,8 @@ export function InviteForm({
   const setup = capability && 'setup' in capability ? capability.setup : null
   const sendsEmail = setup?.enabled === true && setup.status === 'valid'
   const problem = text.trim()
-    ? !isReady && 'Email delivery is still being checked'
-    : 'Enter an email address first'
+    ? !isReady && 'Email delivery is still being checked.'
+    : 'Enter an email address first.'
 
   useFocusReturn(findOpener)
   useEffect(() => {
@@ -88,7 +88,7 @@ export function InviteForm({
         )}
         {error && !isReady && <Button onClick={() => void refresh()}>Retry</Button>}
         {mayCancel && (
-          <Button disabled={isSaving} onClick={cancel}>
+          <Button waiting={isSaving} onClick={cancel}>
             Cancel
           </Button>
         )}

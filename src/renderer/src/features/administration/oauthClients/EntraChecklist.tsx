@@ -55,7 +55,7 @@ const AdminConsent = ({ url }: { url: string }) => (
       </a>
     ) : (
       <>
-        <Button disabled>
+        <Button disabled="Save the client first.">
           Grant admin consent
           <ExternalLink />
         </Button>

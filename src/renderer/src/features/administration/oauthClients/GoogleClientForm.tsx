@@ -47,8 +47,8 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
   const isReplaced = clientId !== storedId
   const isChanged = isReplaced || secret !== ''
   const problem = clientId
-    ? needsSecret && 'A new client needs its secret'
-    : 'Enter the client ID first'
+    ? needsSecret && 'A new client needs its secret.'
+    : 'Enter the client ID first.'
 
   function typeSecret(next: string) {
     setTypedSecret(next)
@@ -106,7 +106,7 @@ export function GoogleClientForm(props: GoogleClientFormProps) {
         )}
         <footer className="settings-actions">
           {setup.configured && (
-            <Button variant="ghost" disabled={isSaving} onClick={onClear}>
+            <Button variant="ghost" waiting={isSaving} onClick={onClear}>
               Clear
             </Button>
           )}

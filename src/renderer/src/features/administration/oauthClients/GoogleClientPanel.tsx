@@ -132,7 +132,7 @@ function SignInRow({ setup, stored, tell }: GoogleClientProps) {
       <SavedToggle
         label="Allow Google sign-in"
         checked={setup.enabled ?? false}
-        disabled={!setup.configured}
+        disabled={!setup.configured && 'Save a Google client first.'}
         onSave={allow}
       />
     </SettingRow>

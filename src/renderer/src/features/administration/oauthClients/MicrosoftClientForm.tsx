@@ -54,8 +54,8 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
   const isReplaced = clientId.trim() !== before.clientId || tenant.trim() !== before.tenant
   const isChanged = isReplaced || graphBaseUrl.trim() !== before.graphBaseUrl || secret !== ''
   const problem = isTenant
-    ? needsSecret && 'A new client needs its secret'
-    : 'Enter the directory ID first'
+    ? needsSecret && 'A new client needs its secret.'
+    : 'Enter the directory ID first.'
 
   function typeSecret(next: string) {
     setTypedSecret(next)
@@ -145,8 +145,8 @@ export function MicrosoftClientForm({ setup, stored, tell, onClear }: MicrosoftC
         <footer className="settings-actions">
           <Button
             variant="ghost"
-            waiting={isSaving || !isManagedHere(setup)}
-            title={isManagedHere(setup) ? undefined : 'Nothing is saved here'}
+            disabled={!isManagedHere(setup) && 'Nothing is saved here.'}
+            waiting={isSaving}
             onClick={onClear}
           >
             Clear configuration

@@ -54,7 +54,7 @@ export const ReconnectWarning = ({ reconnecting, isSaving }: ReconnectWarningPro
   <SettingsWarning text={reconnecting.text}>
     <CheckBox
       checked={reconnecting.isAcknowledged}
-      disabled={isSaving}
+      waiting={isSaving}
       onChange={reconnecting.acknowledge}
     >
       I understand all users must reconnect

@@ -64,10 +64,16 @@ export function SearchKeyForm({ provider, tell, onSaved, onClose }: SearchKeyFor
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
       />
-      <Button type="submit" variant="primary" size="md" loading={isSaving} waiting={!api_key}>
+      <Button
+        type="submit"
+        variant="primary"
+        size="md"
+        loading={isSaving}
+        disabled={!api_key && 'Enter the API key first.'}
+      >
         Save API key
       </Button>
-      <Button size="md" disabled={isSaving} onClick={close}>
+      <Button size="md" waiting={isSaving} onClick={close}>
         Cancel
       </Button>
     </form>

@@ -68,7 +68,7 @@ export function PasswordDialog({ user: { email, id }, onDone, onClose }: Passwor
           {isSet ? (
             <CopyButton label="Copy password" text={password} variant="default" size="md" />
           ) : (
-            <Button size="md" disabled={isSaving} onClick={generate}>
+            <Button size="md" waiting={isSaving} onClick={generate}>
               <RefreshCw />
               Generate
             </Button>
@@ -87,10 +87,15 @@ export function PasswordDialog({ user: { email, id }, onDone, onClose }: Passwor
             </Button>
           ) : (
             <>
-              <Button disabled={isSaving} onClick={onClose}>
+              <Button waiting={isSaving} onClick={onClose}>
                 Cancel
               </Button>
-              <Button type="submit" variant="primary" loading={isSaving} disabled={!password}>
+              <Button
+                type="submit"
+                variant="primary"
+                loading={isSaving}
+                disabled={!password && 'Enter a password first.'}
+              >
                 Set password
               </Button>
             </>

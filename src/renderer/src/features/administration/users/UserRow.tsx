@@ -28,7 +28,9 @@ export function UserRow({ user, isSaving, onChangeRole, onOpen }: UserRowProps) 
   const { email, full_name, id, is_active } = user
   const [chosen, setChosen] = useState<WorkspaceRole>()
   const isSelf = useCurrentUser()?.id === id
-  const mayManage = user.can_manage === true && !isSelf
+  const obstacle = isSelf
+    ? 'You cannot change your own account here.'
+    : user.can_manage !== true && 'You cannot manage this person.'
   const role = chosen ?? ROLES.find(({ value }) => value === user.role)?.value ?? 'member'
 
   async function change(next: WorkspaceRole) {
@@ -46,19 +48,20 @@ export function UserRow({ user, isSaving, onChangeRole, onOpen }: UserRowProps) 
         appearance="plain"
         className="user-role"
         aria-label={`Role for ${full_name || email}`}
-        title={isSelf ? 'You cannot change your own workspace role.' : undefined}
-        disabled={!mayManage || isSaving}
+        disabled={isSelf ? 'You cannot change your own workspace role.' : obstacle}
+        waiting={isSaving}
         value={role}
         options={ROLES}
         onChange={(next) => void change(next)}
       />
       <RowActionsMenu
         label={`Actions for ${full_name || email}`}
-        disabled={!mayManage || isSaving}
+        disabled={obstacle}
+        waiting={isSaving}
         actions={[
           {
             label: 'Reset password',
-            disabled: !is_active,
+            disabled: !is_active && 'This person was removed.',
             onSelect: () => onOpen('password', user),
           },
           {

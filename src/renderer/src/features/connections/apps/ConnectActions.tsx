@@ -20,20 +20,15 @@ export function ConnectActions(props: ConnectActionsProps) {
   return (
     <>
       {connectLabel ? (
-        <Button
-          loading={isSaving && !onDisconnect}
-          waiting={unavailable !== undefined}
-          title={unavailable}
-          onClick={onConnect}
-        >
+        <Button loading={isSaving && !onDisconnect} disabled={unavailable} onClick={onConnect}>
           {connectLabel}
         </Button>
       ) : (
         <IconButton
           variant="borderless"
           aria-label={`Reconnect ${label}`}
-          title={unavailable ?? 'Reconnect'}
-          disabled={unavailable !== undefined}
+          title="Reconnect"
+          disabled={unavailable}
           onClick={onConnect}
         >
           <RefreshCw />

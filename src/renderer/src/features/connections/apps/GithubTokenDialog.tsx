@@ -60,10 +60,15 @@ export function GithubTokenDialog({ connections, onConnected, onClose }: GithubT
           onChange={({ target }) => setToken(target.value)}
         />
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" loading={isSaving} waiting={!token.trim()}>
+          <Button
+            type="submit"
+            variant="primary"
+            loading={isSaving}
+            disabled={!token.trim() && 'Enter the token first.'}
+          >
             {isSaving ? 'Saving…' : 'Save token'}
           </Button>
         </footer>

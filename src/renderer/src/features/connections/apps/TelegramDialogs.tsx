@@ -93,7 +93,7 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isSaving}>

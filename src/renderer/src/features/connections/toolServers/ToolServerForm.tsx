@@ -48,7 +48,7 @@ export function ToolServerForm(props: ToolServerFormProps) {
         title={server ? 'Edit MCP server' : 'Connect to a custom MCP'}
         caption="Add the server details and optional secrets for your agent runs."
         back={
-          <BackButton disabled={isSaving} onClick={leave}>
+          <BackButton waiting={isSaving} onClick={leave}>
             Back
           </BackButton>
         }
@@ -71,7 +71,7 @@ export function ToolServerForm(props: ToolServerFormProps) {
             options={TRANSPORTS.map((value) => ({
               value,
               label: TRANSPORT_NAMES[value],
-              disabled: isSaving,
+              waiting: isSaving,
             }))}
             onChange={(transport) => editor.change({ transport })}
           />
@@ -117,13 +117,13 @@ export function ToolServerForm(props: ToolServerFormProps) {
         onChange={(headerEnv) => editor.change({ headerEnv })}
       />
       <footer className="settings-actions">
-        <Button disabled={isSaving} onClick={cancel}>
+        <Button waiting={isSaving} onClick={cancel}>
           Cancel
         </Button>
         <SaveButton
           type="submit"
           isSaving={isSaving}
-          problem={!isComplete && 'A server needs a name and a URL'}
+          problem={!isComplete && 'A server needs a name and a URL.'}
         >
           {server ? 'Save changes' : 'Save'}
         </SaveButton>

@@ -48,7 +48,11 @@ export function ToolServerRow({ connections, server, onEdit }: ToolServerRowProp
       actions={
         <>
           {auth_required && (
-            <Button variant="primary" waiting={!url} onClick={() => void authenticate()}>
+            <Button
+              variant="primary"
+              disabled={!url && 'Add its URL with “Edit” first.'}
+              onClick={() => void authenticate()}
+            >
               Authenticate
             </Button>
           )}

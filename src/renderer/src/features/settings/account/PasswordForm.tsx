@@ -89,7 +89,7 @@ export function PasswordForm({ connection: { transport }, tell }: PasswordFormPr
           <SaveButton
             type="submit"
             isSaving={isSaving}
-            problem={isTooShort && 'Enter a new password of at least 12 characters'}
+            problem={isTooShort && 'Enter a new password of at least 12 characters.'}
           >
             {!isSaving && <KeyRound />}
             Update Password

@@ -86,7 +86,7 @@ function LaunchAtLogin({ onBegin, onError }: { onBegin(): void; onError(message:
       <SavedToggle
         label="Launch Loomwell at startup"
         checked={isOn}
-        disabled={!app}
+        disabled={!app && 'Available in the desktop app.'}
         onSave={change}
       />
     </SettingRow>

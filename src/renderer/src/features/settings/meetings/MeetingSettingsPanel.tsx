@@ -53,7 +53,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isDetecting}
           label={isDetecting ? 'Disable meeting detection' : 'Enable meeting detection'}
-          disabled={isUnread}
+          waiting={isUnread}
           onChange={(detectionEnabled) => void meetings.save({ detectionEnabled })}
         />
       </SettingRow>
@@ -64,13 +64,13 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isSummarising}
           label={`${isSummarising ? 'Disable' : 'Enable'} automatic Recording Summaries`}
-          disabled={isUnread}
+          waiting={isUnread}
           onChange={(automaticSummaries) => void meetings.save({ automaticSummaries })}
         />
       </SettingRow>
       <SummaryBackend
         chosenId={settings?.summaryBackendInstanceId}
-        disabled={isUnread}
+        waiting={isUnread}
         onChoose={(summaryBackendInstanceId) => void meetings.save({ summaryBackendInstanceId })}
       />
       <SettingRow
@@ -80,7 +80,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         <SlideToggle
           checked={isKeepingAudio}
           label={isKeepingAudio ? 'Stop keeping recording audio' : 'Keep recording audio'}
-          disabled={isUnread}
+          waiting={isUnread}
           onChange={(keepAudio) => void meetings.save({ keepAudio })}
         />
       </SettingRow>
@@ -88,7 +88,8 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
         // The field keeps typed text; only the stored value, once it is read, replaces it.
         key={settings ? 'read' : 'unread'}
         days={settings?.audioRetentionDays ?? 30}
-        disabled={isUnread || !isKeepingAudio}
+        isUnread={isUnread}
+        isKeepingAudio={isKeepingAudio}
         onSave={(audioRetentionDays) => meetings.save({ audioRetentionDays })}
       />
       {isSystemAudioBlocked && <SystemAudioWarning bridge={bridge} meetings={meetings} />}
@@ -99,12 +100,12 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
 
 interface SummaryBackendProps {
   chosenId?: string
-  disabled: boolean
+  waiting: boolean
   onChoose(instanceId: string): void
 }
 
 /** Which deployment reads the transcripts. */
-function SummaryBackend({ chosenId, disabled, onChoose }: SummaryBackendProps) {
+function SummaryBackend({ chosenId, waiting, onChoose }: SummaryBackendProps) {
   const id = useId()
   const { value, options } = summaryBackends(useInstanceRoster().instances, chosenId)
   if (options.length === 0) return null
@@ -114,7 +115,7 @@ function SummaryBackend({ chosenId, disabled, onChoose }: SummaryBackendProps) {
         id={id}
         aria-label="Automatic Recording Summary backend"
         value={value}
-        disabled={disabled}
+        waiting={waiting}
         options={options}
         onChange={(instanceId) => instanceId && onChoose(instanceId)}
       />

@@ -35,7 +35,8 @@ export function RecordingModelChoice({ speech, attempt }: RecordingModelChoicePr
         <Select
           id={id}
           value={recordingModel(state)?.id ?? ''}
-          disabled={ready.length === 0}
+          disabled={ready.length === 0 && !isWaiting && 'Download a model in Dictation first.'}
+          waiting={isWaiting}
           options={[
             {
               value: '',

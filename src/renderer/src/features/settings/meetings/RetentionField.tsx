@@ -5,7 +5,8 @@ import { SettingRow } from '@renderer/kit/settings/SettingRow'
 
 interface RetentionFieldProps {
   days: number
-  disabled: boolean
+  isUnread: boolean
+  isKeepingAudio: boolean
   /** Returns whether it could be saved. */
   onSave(days: number): Promise<boolean>
 }
@@ -16,7 +17,7 @@ export function parseDays(text: string): number | null {
   return days >= 1 && Number.isSafeInteger(days) ? days : null
 }
 
-export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) {
+export function RetentionField({ days, isUnread, isKeepingAudio, onSave }: RetentionFieldProps) {
   const id = useId()
   const [text, setText] = useState(String(days))
   const [error, setError] = useState('')
@@ -50,7 +51,7 @@ export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) 
           min={1}
           step={1}
           value={text}
-          disabled={disabled}
+          disabled={isUnread || !isKeepingAudio}
           aria-invalid={error ? true : undefined}
           aria-describedby={error ? `${id}-error` : undefined}
           onChange={({ target }) => {
@@ -58,7 +59,12 @@ export function RetentionField({ days, disabled, onSave }: RetentionFieldProps) 
             setError('')
           }}
         />
-        <SaveButton type="submit" isSaving={false} isChanged={!disabled && !isUnchanged}>
+        <SaveButton
+          type="submit"
+          isSaving={false}
+          isChanged={!isUnchanged || !isKeepingAudio}
+          problem={!isKeepingAudio && 'Switch on “Keep recording audio” first.'}
+        >
           Save
         </SaveButton>
         {error && (

@@ -41,6 +41,12 @@ function RuleTextForm({ typed, keep, onClose, ...change }: RuleTextFormProps) {
   const length = [...ruleText].length
   const mayBeSaved = overtaken !== 'deleted' || change.scope === 'company'
 
+  const obstacle = !mayBeSaved
+    ? 'This rule was deleted.'
+    : length > LONGEST
+      ? `Shorten the rule to ${LONGEST} characters first.`
+      : !ruleText.trim() && 'Write the rule first.'
+
   function close() {
     keep(null)
     onClose()
@@ -68,13 +74,13 @@ function RuleTextForm({ typed, keep, onClose, ...change }: RuleTextFormProps) {
       />
       {error && <FormMessage role="alert">{error}</FormMessage>}
       <footer className="app-modal-actions">
-        <Button disabled={isSaving} onClick={close}>
+        <Button waiting={isSaving} onClick={close}>
           Cancel
         </Button>
         <Button
           variant="primary"
           loading={isSaving}
-          waiting={!ruleText.trim() || length > LONGEST || !mayBeSaved}
+          disabled={obstacle}
           onClick={() => void save()}
         >
           Save rule

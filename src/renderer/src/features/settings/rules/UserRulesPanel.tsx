@@ -42,7 +42,7 @@ export function UserRulesPanel() {
             type="submit"
             size="md"
             loading={found.loading || found.refreshing}
-            waiting={!query.trim()}
+            disabled={!query.trim() && 'Enter a name or an email address first.'}
           >
             Find user
           </Button>

@@ -66,7 +66,7 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
       <SettingRow label="Shortcut">
         <HotkeyRecorder
           value={(isOn && granted?.lentKeys) || hotkey.keys}
-          disabled={!isOn}
+          isOff={!isOn}
           onChange={setKeys}
           pauseDictation={pauseDictation}
         />

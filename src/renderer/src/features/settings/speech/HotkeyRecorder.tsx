@@ -6,7 +6,8 @@ import { isPlainKey, keyLabel, modifierLabels } from './hotkeyKeys'
 
 interface HotkeyRecorderProps {
   value: readonly (string | number)[]
-  disabled: boolean
+  /** Nothing listens for the keys. */
+  isOff: boolean
   onChange(keys: string[]): void
   /** Keeps pressed keys from starting dictation. Returns a function that ends this. */
   pauseDictation(): () => void
@@ -14,7 +15,7 @@ interface HotkeyRecorderProps {
 
 /** Shows the keys that start dictation, and takes new ones. */
 export function HotkeyRecorder(props: HotkeyRecorderProps) {
-  const { value, disabled, onChange, pauseDictation } = props
+  const { value, isOff, onChange, pauseDictation } = props
   const [isRecording, setIsRecording] = useState(false)
   const changeButton = useRef<HTMLButtonElement>(null)
   const labels = value.map((key) => keyLabel(String(key), isMac()))
@@ -45,8 +46,7 @@ export function HotkeyRecorder(props: HotkeyRecorderProps) {
       <Button
         ref={changeButton}
         aria-label="Change shortcut"
-        disabled={disabled}
-        title={disabled ? 'Turn on global dictation first' : undefined}
+        disabled={isOff && 'Turn on global dictation first.'}
         onClick={() => setIsRecording(true)}
       >
         Change

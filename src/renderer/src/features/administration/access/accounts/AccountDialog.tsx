@@ -72,6 +72,8 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
   const [running, setRunning] = useState<'reset' | 'password'>()
   const { save, isSaving, error } = useDeploymentSaving(email)
 
+  const isTooShort = password.length < SHORTEST_PASSWORD
+
   async function run(kind: 'reset' | 'password') {
     setRunning(kind)
     const done =
@@ -84,7 +86,7 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
   }
   function submit(event: FormEvent) {
     event.preventDefault()
-    if (password.length >= SHORTEST_PASSWORD) void run('password')
+    if (!isTooShort) void run('password')
   }
 
   return (
@@ -109,7 +111,7 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
         <footer className="app-modal-actions">
           <Button
             loading={isSaving && running === 'reset'}
-            disabled={isSaving && running !== 'reset'}
+            waiting={isSaving}
             onClick={() => void run('reset')}
           >
             Send password reset
@@ -118,7 +120,8 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
             variant="primary"
             type="submit"
             loading={isSaving && running === 'password'}
-            disabled={password.length < SHORTEST_PASSWORD || (isSaving && running !== 'password')}
+            disabled={isTooShort && `Enter at least ${SHORTEST_PASSWORD} characters first.`}
+            waiting={isSaving}
           >
             Set password
           </Button>

@@ -109,7 +109,7 @@ function AccountRow({ account, onOpen }: AccountRowProps) {
       </StatusPill>
       <RowActionsMenu
         label={`Actions for ${full_name || email}`}
-        disabled={isSelf}
+        disabled={isSelf && 'You cannot change your own account here.'}
         actions={[
           entry('Password options', 'password'),
           entry('Deactivate', 'deactivate', !isActive),

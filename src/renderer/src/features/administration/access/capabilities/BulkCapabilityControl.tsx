@@ -1,4 +1,8 @@
 import { useEffect, useRef } from 'react'
+import { pressable } from '@renderer/kit/controls/pressable'
+
+/** Nobody gives others what they may not do themselves. */
+export const OUTSIDE_OWN_RIGHTS = 'You can only grant what you may do yourself.'
 
 interface BulkCapabilityControlProps {
   /** The capabilities that it switches all at once. */
@@ -6,13 +10,13 @@ interface BulkCapabilityControlProps {
   value: readonly string[]
   label: string
   ariaLabel?: string
-  disabled: boolean
+  waiting: boolean
   onChange(value: readonly string[]): void
 }
 
 /** Ticked when all are granted, half ticked when some are. */
 export function BulkCapabilityControl(props: BulkCapabilityControlProps) {
-  const { keys, value, label, ariaLabel, disabled, onChange } = props
+  const { keys, value, label, ariaLabel, waiting, onChange } = props
   const box = useRef<HTMLInputElement>(null)
   const missing = keys.filter((key) => !value.includes(key))
   const hasAll = keys.length > 0 && missing.length === 0
@@ -29,10 +33,10 @@ export function BulkCapabilityControl(props: BulkCapabilityControlProps) {
         type="checkbox"
         aria-label={ariaLabel}
         checked={hasAll}
-        disabled={disabled || keys.length === 0}
         onChange={() =>
           onChange(hasAll ? value.filter((key) => !keys.includes(key)) : [...value, ...missing])
         }
+        {...pressable({ disabled: keys.length === 0 && OUTSIDE_OWN_RIGHTS, waiting })}
       />
     </label>
   )

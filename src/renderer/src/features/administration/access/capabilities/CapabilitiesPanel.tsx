@@ -3,9 +3,10 @@ import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { BackButton } from '@renderer/kit/settings/BackButton'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingsColumn } from '@renderer/kit/settings/SettingsFrame'
 import type { AccessCapability } from '@renderer/services/loomwell/access/accessRecords'
-import { BulkCapabilityControl } from './BulkCapabilityControl'
+import { BulkCapabilityControl, OUTSIDE_OWN_RIGHTS } from './BulkCapabilityControl'
 import './CapabilitiesPanel.css'
 
 const GROUPS: Readonly<Record<string, string>> = {
@@ -70,7 +71,8 @@ interface CapabilitiesEditorProps extends CapabilitiesProps {
   grantable: readonly string[]
   hasChanges: boolean
   isBusy: boolean
-  mayReview: boolean
+  /** Why the changes can't be reviewed now. */
+  obstacle: string | false
   /** What has to be said above the capabilities. */
   children?: React.ReactNode
   onChange(value: readonly string[]): void
@@ -80,7 +82,7 @@ interface CapabilitiesEditorProps extends CapabilitiesProps {
 
 /** All capabilities on one page, with a switch for each. */
 export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
-  const { catalogue, value, roleName, grantable, hasChanges, isBusy, mayReview } = props
+  const { catalogue, value, roleName, grantable, hasChanges, isBusy, obstacle } = props
   const { children, onCancel, onChange, onReview } = props
   const heading = useRef<HTMLHeadingElement>(null)
   const cancel = useRef<HTMLButtonElement>(null)
@@ -118,7 +120,7 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
             label="All capabilities"
             keys={grantableIn(catalogue)}
             value={value}
-            disabled={isBusy}
+            waiting={isBusy}
             onChange={onChange}
           />
         </header>
@@ -137,7 +139,7 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
                   ariaLabel={`All ${label}`}
                   keys={grantableIn(entries)}
                   value={value}
-                  disabled={isBusy}
+                  waiting={isBusy}
                   onChange={onChange}
                 />
               </header>
@@ -151,17 +153,12 @@ export function CapabilitiesEditor(props: CapabilitiesEditorProps) {
       </SettingsColumn>
       <footer className="pending-bar">
         <span>{hasChanges ? 'Pending changes' : 'No changes'}</span>
-        <Button ref={cancel} disabled={isBusy} onClick={onCancel}>
+        <Button ref={cancel} waiting={isBusy} onClick={onCancel}>
           Cancel
         </Button>
-        <Button
-          variant={hasChanges ? 'primary' : 'secondary'}
-          loading={isBusy}
-          disabled={!hasChanges || !mayReview}
-          onClick={onReview}
-        >
+        <SaveButton isSaving={isBusy} isChanged={hasChanges} problem={obstacle} onClick={onReview}>
           Review changes
-        </Button>
+        </SaveButton>
       </footer>
     </section>
   )
@@ -183,7 +180,8 @@ function CapabilitySwitch({
       <SlideToggle
         label={label}
         checked={isOn}
-        disabled={isBusy || !isGrantable}
+        disabled={!isGrantable && OUTSIDE_OWN_RIGHTS}
+        waiting={isBusy}
         onChange={(on) => onChange(on ? [...value, key] : value.filter((each) => each !== key))}
       />
     </div>

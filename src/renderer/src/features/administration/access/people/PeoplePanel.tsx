@@ -52,7 +52,7 @@ function PeopleSearch({ onInspect }: { onInspect: ((subjectId: string) => void) 
     <>
       <form className="settings-list-tools" onSubmit={search}>
         <SearchField label="Search people" value={query} onChange={setQuery} />
-        <Button size="md" type="submit" disabled={people.isLoading}>
+        <Button size="md" type="submit" waiting={people.isLoading}>
           Search
         </Button>
       </form>

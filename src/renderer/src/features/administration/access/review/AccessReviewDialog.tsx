@@ -52,12 +52,13 @@ function ReviewDialog(review: AccessReview) {
           <Button onClick={() => void checkImpact()}>Retry impact check</Button>
         )}
         {canReviewAgain(review) && <Button onClick={() => void reviewAgain()}>Review again</Button>}
-        <Button disabled={isConfirming} onClick={cancel}>
+        <Button waiting={isConfirming} onClick={cancel}>
           Cancel
         </Button>
         <Button
           variant={preview.operation === 'role_delete' ? 'danger' : 'primary'}
           loading={isConfirming}
+          disabled={whyNotConfirmed(review)}
           waiting={!canConfirm(review)}
           onClick={() => void confirm()}
         >
@@ -66,6 +67,12 @@ function ReviewDialog(review: AccessReview) {
       </footer>
     </AppModal>
   )
+}
+
+function whyNotConfirmed(review: AccessReview): string | false {
+  if (review.phase === 'blocked') return 'Retry the impact check first.'
+  if (canReviewAgain(review)) return 'Review it again first.'
+  return review.phase === 'refused' && 'This change can no longer be confirmed.'
 }
 
 function ReviewStatus({ draft, error, isExpired, phase }: AccessReview) {

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
 import { capabilityList } from '../capabilities/capabilityLabels'
 import type { DraftPreview, NamedPerson } from './draftPreview'
@@ -35,10 +36,10 @@ const change = (label: string, from: string | null | undefined, to: string | nul
 
 const impactOf = (
   { isMissing, role }: ReviewSubject,
-  describe: (memberCount: AccessRole['member_count']) => string,
+  describe: (memberCount: number) => string,
 ) => {
-  if (role) return describe(role.member_count)
-  return isMissing ? MISSING : 'Loading authorized member impact…'
+  if (typeof role?.member_count === 'number') return describe(role.member_count)
+  return role || isMissing ? MISSING : 'Loading authorized member impact…'
 }
 const MISSING = 'Unavailable'
 
@@ -93,7 +94,7 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
         value: impactOf(
           subject,
           (count) =>
-            `${count} current ${count === 1 ? 'member' : 'members'}. Changes apply to all current and future members.`,
+            `${counted(count, 'current member')}. Changes apply to all current and future members.`,
         ),
       },
     ]
@@ -106,7 +107,7 @@ const ROWS: Readonly<Record<string, (subject: ReviewSubject) => PreviewRow[]>> =
       value: impactOf(
         subject,
         (count) =>
-          `${count} current ${count === 1 ? 'member loses' : 'members lose'} this Role bundle. The Role can no longer be assigned.`,
+          `${counted(count, 'current member loses', 'current members lose')} this Role bundle. The Role can no longer be assigned.`,
       ),
     },
   ],

@@ -60,7 +60,11 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
           value={query}
           onChange={setQuery}
         />
-        <Button size="md" type="submit" disabled={!query.trim()}>
+        <Button
+          size="md"
+          type="submit"
+          disabled={!query.trim() && 'Enter a name or an email address first.'}
+        >
           Search
         </Button>
       </form>
@@ -68,8 +72,7 @@ export function AddPeopleDialog(props: AddPeopleDialogProps) {
         {found.map(({ subject_id, ...person }) => (
           <PersonRow key={person.id} name={person.full_name} email={person.email}>
             <Button
-              disabled={isBlocked(subject_id)}
-              title={isBlocked(subject_id) ? OWN_MEMBERSHIP : undefined}
+              disabled={isBlocked(subject_id) && OWN_MEMBERSHIP}
               onClick={() => onChoose(person, subject_id)}
             >
               Review addition

@@ -28,7 +28,7 @@ export function RoleCapabilitiesEditor(props: RoleCapabilitiesEditorProps) {
       grantable={isAllowed ? capabilities : []}
       hasChanges={hasEdits(edits)}
       isBusy={review.isBusy}
-      mayReview={detail.mayDefine && detail.isCurrent && !review.isStale}
+      obstacle={review.obstacle}
       onChange={(value) => place.setState({ edits: captureCapabilities(edits, role, value) })}
       onCancel={review.discard}
       onReview={review.propose}

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
@@ -31,7 +32,7 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
       {isLoading && !role && <LoadingRows text="Loading Role…" />}
       {role && (
         <>
-          <RoleHeader role={role} mayDefine={detail.mayDefine} />
+          <RoleHeader role={role} detail={detail} />
           {review.error && <AccessError error={review.error} onRefresh={review.clearError} />}
           <RoleTabs role={role} detail={detail} review={review} />
         </>
@@ -40,7 +41,8 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
   )
 }
 
-function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean }) {
+function RoleHeader({ role, detail }: Pick<RoleDetailProps, 'detail'> & { role: AccessRole }) {
+  const { mayDefine, readOnly } = detail
   const { revision } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
   const { propose, isPreparing, pressed, error, clearError } = useProposal()
@@ -66,14 +68,13 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
       <header className="section-detail-header">
         <h2 title={name}>{name}</h2>
         <RoleOrigin {...role} />
-        {typeof member_count === 'number' && (
-          <span>{member_count === 1 ? '1 member' : `${member_count} members`}</span>
-        )}
+        {typeof member_count === 'number' && <span>{counted(member_count, 'member')}</span>}
         {!fixed && (
           <div>
             <Button
               variant="ghost"
-              disabled={!mayDefine || isPreparing}
+              disabled={readOnly}
+              waiting={!mayDefine || isPreparing}
               onClick={() => {
                 clearError()
                 setIsNaming(true)
@@ -84,7 +85,8 @@ function RoleHeader({ role, mayDefine }: { role: AccessRole; mayDefine: boolean 
             <Button
               variant="ghost"
               loading={pressed === 'delete'}
-              disabled={!mayDefine || isPreparing}
+              disabled={readOnly}
+              waiting={!mayDefine || isPreparing}
               onClick={remove}
             >
               Delete Role
@@ -110,14 +112,13 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
   const { capabilities } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
   const wanted = useStore(place, ({ tab }) => tab)
-  const { completenessError, mayDefine, seesCapabilities } = detail
+  const { completenessError, mayDefine, readOnly, seesCapabilities, suppliesOwnAuthority } = detail
   const tabs: TabItem<RoleTab>[] = [
     { value: 'spaces', label: 'Space access' },
     { value: 'members', label: 'Members' },
   ]
   if (seesCapabilities) tabs.unshift({ value: 'capabilities', label: 'Capabilities' })
   const tab = wanted === 'capabilities' && !seesCapabilities ? 'spaces' : wanted
-  const isReadOnly = !mayDefine && !completenessError && !detail.suppliesOwnAuthority && detail.own
 
   return (
     <Tabs
@@ -129,14 +130,19 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
         <>
           {tab === 'capabilities' && capabilities.includes('manage_roles') && !role.fixed && (
             <Button
-              disabled={!mayDefine || !detail.catalogue?.length}
+              disabled={readOnly}
+              waiting={!mayDefine || !detail.catalogue?.length}
               onClick={() => review.begin('capabilities')}
             >
               Edit capabilities
             </Button>
           )}
           {tab === 'spaces' && (
-            <Button disabled={!mayDefine || review.isBusy} onClick={() => review.begin('spaces')}>
+            <Button
+              disabled={readOnly}
+              waiting={!mayDefine || review.isBusy}
+              onClick={() => review.begin('spaces')}
+            >
               Edit Space access
             </Button>
           )}
@@ -146,11 +152,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
       {completenessError && !detail.error && (
         <AccessError error={formatLoomwellError(completenessError)} />
       )}
-      {detail.suppliesOwnAuthority && (
-        <p className="section-note">
-          This Role supplies your own authority and is read-only for your account.
-        </p>
-      )}
+      {suppliesOwnAuthority && <p className="section-note">{readOnly}</p>}
       {tab === 'capabilities' &&
         (detail.catalogue ? (
           <RoleCapabilities catalogue={detail.catalogue} value={role.capabilities} />
@@ -159,13 +161,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
         ))}
       {tab === 'spaces' && <RoleSpacesTab role={role} detail={detail} review={review} />}
       {tab === 'members' && <RoleMembersTab role={role} detail={detail} />}
-      {isReadOnly && (
-        <p className="section-note">
-          {role.fixed
-            ? 'The Super Admin definition is fixed.'
-            : 'Read-only. Changes require authority over the complete Role bundle.'}
-        </p>
-      )}
+      {readOnly && !suppliesOwnAuthority && <p className="section-note">{readOnly}</p>}
     </Tabs>
   )
 }

@@ -22,7 +22,7 @@ export const RoleEditsNotice = (props: RoleEditsNoticeProps) => (
         <Button loading={props.isBusy} onClick={props.recheck}>
           Re-review current access
         </Button>
-        <Button disabled={props.isBusy} onClick={props.discard}>
+        <Button waiting={props.isBusy} onClick={props.discard}>
           Discard pending edits
         </Button>
       </SettingsWarning>

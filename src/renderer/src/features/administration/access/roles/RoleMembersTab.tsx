@@ -92,7 +92,7 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
             size="md"
             aria-haspopup="dialog"
             loading={pressed === 'add'}
-            disabled={isPreparing}
+            waiting={isPreparing}
             onClick={() => setIsAdding(true)}
           >
             Add people
@@ -122,8 +122,8 @@ export function RoleMembersTab({ role, detail }: RoleMembersTabProps) {
               <Button
                 variant="ghost"
                 loading={pressed === member.subject_id}
-                disabled={isPreparing || isBlocked(member.subject_id)}
-                title={isBlocked(member.subject_id) ? OWN_MEMBERSHIP : undefined}
+                disabled={isBlocked(member.subject_id) && OWN_MEMBERSHIP}
+                waiting={isPreparing}
                 onClick={() => change(member, member.subject_id, false)}
               >
                 Remove

@@ -32,8 +32,8 @@ export function RoleNameDialog(props: RoleNameDialogProps) {
   const newName = typed.trim()
   const isChanged = newName !== name
   const problem = newName
-    ? requireScope && scope.length === 0 && 'Choose at least one Space first'
-    : 'Enter a name first'
+    ? requireScope && scope.length === 0 && 'Choose at least one Space first.'
+    : 'Enter a name first.'
 
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -59,7 +59,7 @@ export function RoleNameDialog(props: RoleNameDialogProps) {
         {requireScope && <ScopeChoice scope={scope} onChange={setScope} />}
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
           <SaveButton type="submit" isSaving={isBusy} isChanged={isChanged} problem={problem}>

@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
+import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import type { AccessSpace } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/reading/pagedList'
@@ -20,7 +22,6 @@ interface RoleSpacesDialogProps {
   /** What the Role would open. */
   spaces: readonly RoleSpace[]
   hasChanges: boolean
-  mayReview: boolean
   review: RoleReview
   onChange(spaces: readonly RoleSpace[]): void
 }
@@ -37,7 +38,7 @@ function rowsOf(found: readonly AccessSpace[], chosen: readonly RoleSpace[], que
 }
 
 export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
-  const { roleName, spaces, hasChanges, mayReview, review, onChange } = props
+  const { roleName, spaces, hasChanges, review, onChange } = props
   const api = useAccessApi()
   const [query, setQuery] = useState('')
   const list = usePagedList(
@@ -75,7 +76,7 @@ export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
             id={id}
             name={name}
             spaces={spaces}
-            isDisabled={isBusy || list.isLoading}
+            isBusy={isBusy || list.isLoading}
             onChange={onChange}
           />
         ))}
@@ -93,17 +94,17 @@ export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
       />
       <PageTurner {...list} previous="Previous Spaces" next="Next Spaces" />
       <footer className="app-modal-actions">
-        <Button disabled={isBusy} onClick={review.discard}>
+        <Button waiting={isBusy} onClick={review.discard}>
           Cancel
         </Button>
-        <Button
-          variant={hasChanges ? 'primary' : 'secondary'}
-          loading={isBusy}
-          disabled={!hasChanges || !mayReview}
+        <SaveButton
+          isSaving={isBusy}
+          isChanged={hasChanges}
+          problem={review.obstacle}
           onClick={review.propose}
         >
           Review changes
-        </Button>
+        </SaveButton>
       </footer>
     </AppModal>
   )
@@ -113,11 +114,11 @@ interface SpaceGrantProps {
   id: string
   name: string
   spaces: readonly RoleSpace[]
-  isDisabled: boolean
+  isBusy: boolean
   onChange(spaces: readonly RoleSpace[]): void
 }
 
-function SpaceGrant({ id, name, spaces, isDisabled, onChange }: SpaceGrantProps) {
+function SpaceGrant({ id, name, spaces, isBusy, onChange }: SpaceGrantProps) {
   const grant = spaces.find(({ space_id }) => space_id === id)
   const others = spaces.filter((each) => each !== grant)
   const level = SPACE_LEVELS.find(({ value }) => value === grant?.level)?.value
@@ -128,10 +129,10 @@ function SpaceGrant({ id, name, spaces, isDisabled, onChange }: SpaceGrantProps)
           type="checkbox"
           aria-label={`Grant access to ${name}`}
           checked={grant !== undefined}
-          disabled={isDisabled}
           onChange={() =>
             onChange(grant ? others : [...spaces, { space_id: id, name, level: 'reader' }])
           }
+          {...pressable({ waiting: isBusy })}
         />
         {name}
       </label>
@@ -141,7 +142,7 @@ function SpaceGrant({ id, name, spaces, isDisabled, onChange }: SpaceGrantProps)
           aria-label={`Access for ${name}`}
           value={level}
           options={SPACE_LEVELS}
-          disabled={isDisabled}
+          waiting={isBusy}
           onChange={(next) =>
             onChange(spaces.map((each) => (each === grant ? { ...each, level: next } : each)))
           }

@@ -59,13 +59,19 @@ export function RoleSpacesTab({ role, detail, review }: RoleSpacesTabProps) {
       )}
       {pages > 1 && (
         <div className="page-turner">
-          <Button disabled={page === 0} onClick={() => setChosenPage(page - 1)}>
+          <Button
+            disabled={page === 0 && 'This is the first page.'}
+            onClick={() => setChosenPage(page - 1)}
+          >
             Previous Spaces
           </Button>
           <span>
             Page {page + 1} of {pages}
           </span>
-          <Button disabled={page === pages - 1} onClick={() => setChosenPage(page + 1)}>
+          <Button
+            disabled={page === pages - 1 && 'This is the last page.'}
+            onClick={() => setChosenPage(page + 1)}
+          >
             Next Spaces
           </Button>
         </div>
@@ -75,7 +81,6 @@ export function RoleSpacesTab({ role, detail, review }: RoleSpacesTabProps) {
           roleName={role.name}
           spaces={detail.draft?.spaces ?? role.spaces}
           hasChanges={hasEdits(edits)}
-          mayReview={detail.mayDefine && detail.isCurrent && !review.isStale}
           review={review}
           onChange={(spaces) => place.setState({ edits: captureSpaces(edits, role, spaces) })}
         />

@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
@@ -50,7 +51,7 @@ export function RolesPanel() {
   const detail = useRoleDetail(roleId ?? firstId)
 
   const { role } = detail
-  const review = useRoleReview(role, edits)
+  const review = useRoleReview(detail, edits)
   if (role && edits?.roleId === role.id && edits.section === 'capabilities') {
     return <RoleCapabilitiesEditor detail={detail} role={role} edits={edits} review={review} />
   }
@@ -133,8 +134,8 @@ function RoleCard({ role, isChosen, seesCapabilities, onChoose }: RoleCardProps)
   const counts = [
     seesCapabilities &&
       typeof capability_count === 'number' &&
-      `${capability_count} ${capability_count === 1 ? 'capability' : 'capabilities'}`,
-    `${space_count ?? 0} ${space_count === 1 ? 'Space' : 'Spaces'}`,
+      counted(capability_count, 'capability', 'capabilities'),
+    counted(space_count ?? 0, 'Space'),
   ]
   return (
     <ListItemCard selected={isChosen} tooltip={name} onSelect={onChoose}>
@@ -161,7 +162,7 @@ function CreateRole({ detail: { own } }: { detail: ReturnType<typeof useRoleDeta
         size="sm"
         aria-label="Create Role"
         title="Create Role"
-        disabled={isPreparing}
+        waiting={isPreparing}
         onClick={() => {
           clearError()
           setIsNaming(true)

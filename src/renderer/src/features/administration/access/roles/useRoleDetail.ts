@@ -41,6 +41,8 @@ export function useRoleDetail(roleId: string | null) {
   const isCurrent = proven?.revision === revision
   const role: AccessRole | null = proven && isCurrent ? proven.role : seen.data
   const known = proven && own.data ? { role: proven.role, own: own.data } : null
+  const mayDefine = known !== null && canEditRoleDefinition(known.role, known.own, profile)
+  const isOwnSource = role !== null && own.data !== null && suppliesOwnAuthority(role, own.data)
   return {
     role,
     isCurrent,
@@ -51,10 +53,11 @@ export function useRoleDetail(roleId: string | null) {
     /** All that Roles can allow. Null until it is known, and empty when it cannot be read. */
     catalogue: catalogue.data ?? (catalogue.error ? [] : null),
     seesCapabilities,
-    mayDefine: known !== null && canEditRoleDefinition(known.role, known.own, profile),
+    mayDefine,
     mayChangeMembers: known !== null && canChangeMembers(known.role, known.own, profile),
-    suppliesOwnAuthority:
-      role !== null && own.data !== null && suppliesOwnAuthority(role, own.data),
+    suppliesOwnAuthority: isOwnSource,
+    /** Why the person can't change what the Role gives. Null also while nobody knows whether they can. */
+    readOnly: isOwnSource ? SUPPLIES_OWN : known && !mayDefine ? readOnlyNote(known.role) : null,
     error: seen.error ?? own.error ?? catalogue.error,
     /** Why the Role cannot be changed although it can be seen. */
     completenessError,
@@ -75,5 +78,11 @@ function useRefreshWhenOvertaken(error: Error | null): boolean {
   }, [error, refreshAccessProfile])
   return error instanceof AccessRevisionChangedError
 }
+
+const SUPPLIES_OWN = 'This Role supplies your own authority and is read-only for your account.'
+const readOnlyNote = ({ fixed }: AccessRole) =>
+  fixed
+    ? 'The Super Admin definition is fixed.'
+    : 'Read-only. Changes require authority over the complete Role bundle.'
 
 export type RoleDetailState = ReturnType<typeof useRoleDetail>

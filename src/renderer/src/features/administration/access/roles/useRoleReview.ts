@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessPlaces } from '../places'
@@ -7,9 +6,11 @@ import { loadCompleteRole } from '../review/completeRole'
 import { useAccessApi } from '../useAccessApi'
 import { useProposal } from '../useProposal'
 import { areEditsAllowed, noEdits, type RoleEdits, type RoleSection, withEdits } from './roleEdits'
+import type { RoleDetailState } from './useRoleDetail'
 
 /** Has what somebody has changed of a Role reviewed, also when access has changed under their hands. */
-export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) {
+export function useRoleReview(detail: RoleDetailState, edits: RoleEdits | null) {
+  const { role, isCurrent, mayDefine } = detail
   const api = useAccessApi()
   const profile = useAccessProfile()
   const { revision } = profile
@@ -74,6 +75,10 @@ export function useRoleReview(role: AccessRole | null, edits: RoleEdits | null) 
     recheck: () => void recheck(),
     baseRevision: edits?.baseRevision ?? revision,
     isStale,
+    /** Why the edits can't be reviewed now. */
+    obstacle: isStale
+      ? 'Re-review current access first.'
+      : !(mayDefine && isCurrent) && 'Wait until your access was read again.',
     isBusy: isPreparing || isChecking,
     revision,
     // Once it is known that access has changed, nothing else has to be said about a review from before.

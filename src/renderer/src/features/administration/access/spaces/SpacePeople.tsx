@@ -206,7 +206,7 @@ function PeopleRows({ assignments, manager, space, ...props }: PeopleRowsProps) 
               <DirectAccess
                 person={person}
                 isPreparing={pressed === person.subject_id}
-                isDisabled={isBusy}
+                isBusy={isBusy}
                 onChange={(level) => change(person, person.subject_id ?? '', level)}
               />
             )}
@@ -229,11 +229,11 @@ function detailOf({ isUnknown, level, status }: SpacePerson): string | undefined
 interface DirectAccessProps {
   person: SpacePerson
   isPreparing: boolean
-  isDisabled: boolean
+  isBusy: boolean
   onChange(level: SpaceAccessLevel | null): void
 }
 
-function DirectAccess({ person, isPreparing, isDisabled, onChange }: DirectAccessProps) {
+function DirectAccess({ person, isPreparing, isBusy, onChange }: DirectAccessProps) {
   const { email, full_name, level } = person
   return (
     <>
@@ -243,11 +243,11 @@ function DirectAccess({ person, isPreparing, isDisabled, onChange }: DirectAcces
         aria-label={`Direct access for ${full_name || email}`}
         value={level ?? ''}
         options={[{ value: '', label: 'Choose access', hidden: true }, ...SPACE_LEVELS]}
-        disabled={isDisabled}
+        waiting={isBusy}
         onChange={(next) => next && onChange(next)}
       />
       {level && (
-        <Button disabled={isDisabled} onClick={() => onChange(null)}>
+        <Button waiting={isBusy} onClick={() => onChange(null)}>
           Remove
         </Button>
       )}

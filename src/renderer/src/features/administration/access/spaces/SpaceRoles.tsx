@@ -75,7 +75,7 @@ export function SpaceRoles({ assignments, manager, space }: SpaceAccess) {
             assignment={assignment}
             isNew={assignment === attached}
             isPreparing={pressed === assignment.role_id}
-            isDisabled={isBusy}
+            isBusy={isBusy}
             onChange={manager && changeRole(manager)}
           />
         ))}
@@ -114,12 +114,12 @@ interface RoleRowProps {
   assignment: RoleAssignment
   isNew: boolean
   isPreparing: boolean
-  isDisabled: boolean
+  isBusy: boolean
   onChange: ChangeRole | null
 }
 
 function RoleRow(props: RoleRowProps) {
-  const { assignment, isNew, isPreparing, isDisabled, onChange } = props
+  const { assignment, isNew, isPreparing, isBusy, onChange } = props
   const { level, role_id, role_name } = assignment
   return (
     <li className={classNames('settings-row', isNew && 'settings-row--new')}>
@@ -135,10 +135,10 @@ function RoleRow(props: RoleRowProps) {
             aria-label={`Access from Role ${role_name}`}
             value={level}
             options={SPACE_LEVELS}
-            disabled={isDisabled}
+            waiting={isBusy}
             onChange={(next) => onChange(role_id, role_name, next)}
           />
-          <Button disabled={isDisabled} onClick={() => onChange(role_id, role_name, null)}>
+          <Button waiting={isBusy} onClick={() => onChange(role_id, role_name, null)}>
             Remove
           </Button>
         </>
@@ -185,7 +185,7 @@ function AttachRole({ isPreparing, isBusy, onAttach }: AttachRoleProps) {
           { value: '', label: 'Choose a Role' },
           ...roles.map(({ id, name }) => ({ value: id, label: name })),
         ]}
-        disabled={list.isLoading}
+        waiting={list.isLoading}
         onChange={setRoleId}
       />
       <Select
@@ -197,7 +197,8 @@ function AttachRole({ isPreparing, isBusy, onAttach }: AttachRoleProps) {
       <Button
         size="md"
         loading={isPreparing}
-        disabled={isBusy || list.isLoading || !chosen}
+        disabled={!chosen && 'Choose a Role first.'}
+        waiting={isBusy || list.isLoading}
         onClick={() => chosen && onAttach(chosen.id, chosen.name, level, () => setRoleId(''))}
       >
         Attach Role

@@ -25,6 +25,8 @@ export function AutoApprove({ settings, options }: GeneralProps) {
   const { vesk_supported = false, vesk_enabled = false } = saved ?? {}
   const hasGate = ({ provider }: ModelOption) => provider.supports_vesk_gate === true
   const isGateOffered = shown !== undefined && hasGate(shown)
+  const note = gateNote(shown, isGateOffered, isChanged)
+  const whyLocked = isUsable && !error ? note : 'Save an active model for Auto approve first.'
 
   const save = (chosen: ModelOption) =>
     change(
@@ -63,14 +65,14 @@ export function AutoApprove({ settings, options }: GeneralProps) {
             <>
               Vesk approves clear low-risk cases. Risky, uncertain, oversized, or unavailable
               decisions use the Auto approve model below.
-              <span className="ai-models-note">{gateNote(shown, isGateOffered, isChanged)}</span>
+              <span className="ai-models-note">{note}</span>
             </>
           }
         >
           <SavedToggle
             label={VESK}
             checked={isGateOffered && vesk_enabled}
-            disabled={error !== null || !isUsable || isChanged || !isGateOffered}
+            disabled={whyLocked}
             onSave={switchGate}
           />
         </SettingRow>

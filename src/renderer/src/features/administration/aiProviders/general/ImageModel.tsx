@@ -26,10 +26,10 @@ export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
   const { provider, model, isChanged, choose } = useImageDraft(eligible, saved)
   const isLocked = !saved || error !== null
   const problem = isLocked
-    ? 'The saved model is not known yet'
+    ? 'The saved model is not known yet.'
     : model
       ? null
-      : 'Choose a model first'
+      : 'Choose a model first.'
 
   const save = () =>
     change(
@@ -85,7 +85,8 @@ export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
             { value: '', label: 'Choose an active chat provider with models' },
             ...eligible.map((each) => ({ value: each.id, label: each.name })),
           ]}
-          disabled={isSaving || isLocked || eligible.length === 0}
+          disabled={isLocked ? problem : eligible.length === 0 && 'Add a provider first.'}
+          waiting={isSaving}
           onChange={(providerId) => choose({ providerId, model: '' })}
         />
       </SettingRow>
@@ -98,7 +99,7 @@ export function ImageModel({ settings }: Pick<GeneralProps, 'settings'>) {
               { value: '', label: 'Choose a model', hidden: true },
               ...provider.models.map(({ model_id }) => ({ value: model_id, label: model_id })),
             ]}
-            disabled={isSaving}
+            waiting={isSaving}
             onChange={(chosen) => choose({ providerId: provider.id, model: chosen })}
           />
         </SettingRow>

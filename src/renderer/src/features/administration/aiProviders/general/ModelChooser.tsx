@@ -29,8 +29,8 @@ export function ModelChooser(props: ModelChooserProps) {
   const { shown, isChanged, choose } = draft
   const id = useId()
   const hasNone = !isLocked && options.length === 0
-  const missing = hasNone ? 'Add a provider first' : 'Choose a model first'
-  const problem = isLocked ? 'The saved model is not known yet' : shown ? null : missing
+  const missing = hasNone ? 'Add a provider first.' : 'Choose a model first.'
+  const problem = isLocked ? 'The saved model is not known yet.' : shown ? null : missing
   return (
     <>
       <SettingRow
@@ -46,7 +46,8 @@ export function ModelChooser(props: ModelChooserProps) {
           placeholder="Choose a model"
           options={options}
           value={shown?.value ?? ''}
-          disabled={isSaving || isLocked || options.length === 0}
+          disabled={(isLocked || hasNone) && problem}
+          waiting={isSaving}
           onChange={choose}
         />
       </SettingRow>

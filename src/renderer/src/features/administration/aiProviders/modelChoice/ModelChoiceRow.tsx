@@ -40,7 +40,7 @@ export function ModelChoiceRow(props: ModelChoiceRowProps) {
           placeholder="Choose a model"
           options={options}
           value={shown?.value ?? ''}
-          disabled={isSaving}
+          waiting={isSaving}
           onChange={choose}
         />
         {!shown && chosen.model && <FormMessage>{chosen.model} · unavailable</FormMessage>}
@@ -66,7 +66,7 @@ export function ModelChoiceRow(props: ModelChoiceRowProps) {
         size="sm"
         aria-label={`Remove choice ${number}`}
         title={`Remove choice ${number}`}
-        disabled={isSaving}
+        waiting={isSaving}
         onClick={onRemove}
       >
         <X />

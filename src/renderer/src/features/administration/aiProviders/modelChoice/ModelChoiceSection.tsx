@@ -115,7 +115,8 @@ function ModelChoices({ settings, options, saved }: ModelChoicesProps) {
         <SlideToggle
           label={TITLE}
           checked={form.isOn}
-          disabled={isSaving || draft === undefined || (!form.isOn && !canSwitchOn)}
+          disabled={!form.isOn && !canSwitchOn && 'Add a provider first.'}
+          waiting={isSaving || draft === undefined}
           onChange={(isOn) => edit(withSwitch(form, isOn))}
         />
       }
@@ -143,7 +144,13 @@ function ModelChoices({ settings, options, saved }: ModelChoicesProps) {
             id={`${id}-add`}
             variant="ghost"
             title="Add choice"
-            waiting={isSaving || form.rows.length >= MOST_CHOICES || options.length === 0}
+            disabled={
+              options.length === 0
+                ? 'Add a provider first.'
+                : form.rows.length >= MOST_CHOICES &&
+                  `There can be ${MOST_CHOICES} choices at most.`
+            }
+            waiting={isSaving}
             onClick={addRow}
           >
             <Plus />

@@ -49,7 +49,7 @@ export function RouterRows({ form, means, isSaving, onChange }: RouterRowsProps)
             ariaLabel="Model router"
             options={isListed || !unavailable ? routers : [...routers, unavailable]}
             value={value}
-            disabled={isSaving}
+            waiting={isSaving}
             onChange={choose}
           />
         </SettingRow>
@@ -65,7 +65,7 @@ export function RouterRows({ form, means, isSaving, onChange }: RouterRowsProps)
               { value: '', label: 'Choose a provider', hidden: true },
               ...veskProviders.map((each) => ({ value: each.id, label: each.name })),
             ]}
-            disabled={isSaving}
+            waiting={isSaving}
             onChange={(chosen) => onChange({ veskProvider: chosen })}
           />
         </SettingRow>

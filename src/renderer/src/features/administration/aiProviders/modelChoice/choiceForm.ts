@@ -114,15 +114,15 @@ export const isRoutable = (form: ChoiceForm, means: ChoiceMeans): boolean =>
 /** Why the form cannot be saved; null when it can. */
 export function problemOf(form: ChoiceForm, means: ChoiceMeans): string | null {
   const { isOn, rows } = form
-  if (isOn && !isRoutable(form, means)) return 'Choose a router first'
-  if (isOn && rows.length === 0) return 'Add a choice first'
+  if (isOn && !isRoutable(form, means)) return 'Choose a router first.'
+  if (isOn && rows.length === 0) return 'Add a choice first.'
   if (rows.some(({ chosen, reason }) => !chosen.model || !reason.trim()))
     return isOn
-      ? 'Each choice needs a model and a reason'
-      : 'A choice is half filled in. Switch the selection on to complete or remove it'
-  if (rows.some(({ reason }) => reason.length > LONGEST_REASON)) return 'A reason is too long'
+      ? 'Each choice needs a model and a reason.'
+      : 'A choice is half filled in. Switch the selection on to complete or remove it.'
+  if (rows.some(({ reason }) => reason.length > LONGEST_REASON)) return 'A reason is too long.'
   if (isOn && !rows.every(({ chosen }) => isOffered(chosen, means)))
-    return 'A chosen model is unavailable'
+    return 'A chosen model is unavailable.'
   const models = new Set(rows.map(({ chosen }) => modelKey(chosen)))
   return models.size < rows.length ? 'Each model can stand there only once' : null
 }

@@ -84,10 +84,15 @@ function CredentialDialog(props: CredentialDialogProps) {
           onChange={(part) => setDraft({ ...draft, ...part })}
         />
         <footer className="app-modal-actions">
-          <Button disabled={isSaving} onClick={onClose}>
+          <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
-          <Button type="submit" variant="primary" loading={isSaving} disabled={!body}>
+          <Button
+            type="submit"
+            variant="primary"
+            loading={isSaving}
+            disabled={!body && 'Fill in the credential first.'}
+          >
             Save credential
           </Button>
         </footer>

@@ -74,7 +74,7 @@ interface AuthMethodProps {
 /** How the deployment proves to a cloud that it may use it. */
 function AuthMethodSelect({ id, method, isSaving, onChange }: AuthMethodProps & { id: string }) {
   return (
-    <Select id={id} value={method} options={AUTH_METHODS} disabled={isSaving} onChange={onChange} />
+    <Select id={id} value={method} options={AUTH_METHODS} waiting={isSaving} onChange={onChange} />
   )
 }
 

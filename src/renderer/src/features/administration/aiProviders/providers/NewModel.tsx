@@ -46,8 +46,10 @@ export function NewModel({ isSaving, isAdding, listed = [], onAdd }: NewModelPro
       <Button
         size="md"
         loading={isAdding}
-        waiting={!canAdd}
-        title={isListed ? 'This model is in the list already' : undefined}
+        disabled={
+          isListed ? 'This model is in the list already.' : !modelId && 'Enter a model ID first.'
+        }
+        waiting={isSaving}
         onClick={() => void add()}
       >
         Add model

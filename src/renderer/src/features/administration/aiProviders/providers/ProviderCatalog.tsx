@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useStore } from 'zustand'
 import { appLogoFor } from '@renderer/kit/assets/appLogos/appLogos'
 import { Button } from '@renderer/kit/controls/Button'
@@ -68,5 +69,5 @@ export function ProviderCatalog({ settings, onBack, onChoose }: ProviderCatalogP
 function describe({ advanced, recommended_models, models }: AiProviderPreset): string {
   if (advanced) return 'Advanced provider configuration.'
   const { length } = recommended_models ?? models ?? []
-  return `${length} recommended ${length === 1 ? 'model' : 'models'}.`
+  return `${counted(length, 'recommended model')}.`
 }

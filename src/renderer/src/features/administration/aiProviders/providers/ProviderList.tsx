@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
@@ -78,5 +79,5 @@ function readinessOf(provider: AiProvider): string {
     : configured
       ? 'Credential stored'
       : 'Credential required'
-  return `${readiness} · ${models.length} ${models.length === 1 ? 'model' : 'models'}`
+  return `${readiness} · ${counted(models.length, 'model')}`
 }

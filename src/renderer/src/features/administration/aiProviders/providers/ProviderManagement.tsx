@@ -88,7 +88,7 @@ function ActiveRow(props: ManagementProps) {
       <SavedToggle
         label="Provider active"
         checked={isActive}
-        disabled={restricted}
+        disabled={restricted && 'Providers of this kind are never used.'}
         onSave={(is_active) => update({ is_active })}
       />
     </SettingRow>

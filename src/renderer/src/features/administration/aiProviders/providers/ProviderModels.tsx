@@ -66,9 +66,8 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
               size="sm"
               aria-label={`Delete ${row.model_id}`}
               title={deletionOf(row.model_id, usesOf(row.model_id))}
-              aria-disabled={isSaving}
+              aria-waiting={isSaving}
               onClick={({ currentTarget }) => {
-                if (isSaving) return
                 focusNewModel(currentTarget)
                 void remove(row)
               }}

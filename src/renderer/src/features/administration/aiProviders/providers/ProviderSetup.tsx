@@ -127,12 +127,12 @@ function SetupFields(props: SetupFieldsProps) {
         <SlideToggle
           label="Activate after saving"
           checked={form.isActive}
-          disabled={isSaving}
+          waiting={isSaving}
           onChange={(isActive) => edit({ isActive })}
         />
       </SettingRow>
       <footer className="settings-actions">
-        <Button disabled={isSaving} onClick={cancel}>
+        <Button waiting={isSaving} onClick={cancel}>
           Cancel
         </Button>
         <SaveButton type="submit" isSaving={isSaving} problem={problem}>

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useId } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { pressable } from '@renderer/kit/controls/pressable'
 import type { AiProviderPreset } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
 import { focusNewModel, NewModel } from './NewModel'
 import { type SetupForm, withModel, withoutModel } from './setupForm'
@@ -37,8 +38,8 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
                   name={id}
                   aria-label={`Make ${label} default`}
                   checked={isDefault}
-                  disabled={isSaving}
                   onChange={() => onChange({ defaultModel: model })}
+                  {...pressable({ waiting: isSaving })}
                 />
                 {label}
               </label>
@@ -50,7 +51,7 @@ export function SetupModels({ preset, form, isSaving, onChange }: SetupModelsPro
                   size="sm"
                   aria-label={`Remove ${label}`}
                   title={`Remove ${label}`}
-                  disabled={isSaving}
+                  waiting={isSaving}
                   onClick={({ currentTarget }) => {
                     focusNewModel(currentTarget)
                     onChange(withoutModel(form, model))

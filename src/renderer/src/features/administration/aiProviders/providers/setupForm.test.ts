@@ -56,9 +56,11 @@ it.each<[string, AiProviderPreset, Partial<SetupForm>, object]>([
 it('waits for a complete credential, and for a model', () => {
   const azure = { ...preset, adapter_type: 'azure' }
   const form = { ...setupOf(azure), credential: withKey }
-  expect(newProviderOf(azure, form)).toBe('Fill in the credential first')
+  expect(newProviderOf(azure, form)).toBe('Fill in the credential first.')
   const empty = { ...preset, models: [], default_model: null }
-  expect(newProviderOf(empty, { ...setupOf(empty), credential: withKey })).toBe('Add a model first')
+  expect(newProviderOf(empty, { ...setupOf(empty), credential: withKey })).toBe(
+    'Add a model first.',
+  )
 })
 
 it('always has a default among its models', () => {

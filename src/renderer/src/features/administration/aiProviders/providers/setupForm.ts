@@ -64,9 +64,9 @@ export function newProviderOf(preset: AiProviderPreset, form: SetupForm): NewAiP
   const baseUrl = form.baseUrl.trim()
   const workspaceId = form.workspaceId.trim()
   const credential = credentialBody(credentialKindOf(adapter_type, method), form.credential)
-  if (!name) return 'A provider needs a name'
-  if (!credential) return 'Fill in the credential first'
-  if (!defaultModel || models.length === 0) return 'Add a model first'
+  if (!name) return 'A provider needs a name.'
+  if (!credential) return 'Fill in the credential first.'
+  if (!defaultModel || models.length === 0) return 'Add a model first.'
   return {
     name,
     preset_key: preset.key,

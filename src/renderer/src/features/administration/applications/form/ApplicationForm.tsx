@@ -71,7 +71,7 @@ export function ApplicationForm(props: ApplicationFormProps) {
         title={record ? 'Edit MCP' : 'Add MCP'}
         caption="Connect a remote MCP server Deployment-wide with one shared credential. Every user gets a personal App Toggle for it once it is installed."
         back={
-          <BackButton disabled={isSaving} onClick={leave}>
+          <BackButton waiting={isSaving} onClick={leave}>
             Workspace Apps
           </BackButton>
         }
@@ -98,7 +98,7 @@ export function ApplicationForm(props: ApplicationFormProps) {
             label="Transport"
             options={TRANSPORTS}
             value={form.transport}
-            disabled={isSaving}
+            waiting={isSaving}
             onChange={(transport) => editor.change({ transport })}
           />
         </SettingRow>
@@ -139,13 +139,13 @@ export function ApplicationForm(props: ApplicationFormProps) {
         </Disclosure>
       </div>
       <footer className="settings-actions">
-        <Button disabled={isSaving} onClick={cancel}>
+        <Button waiting={isSaving} onClick={cancel}>
           Cancel
         </Button>
         <SaveButton
           type="submit"
           isSaving={isSaving}
-          problem={!canSave && 'A Workspace App needs a name and a URL'}
+          problem={!canSave && 'A Workspace App needs a name and a URL.'}
         >
           {record ? 'Save changes' : 'Install Workspace App'}
         </SaveButton>

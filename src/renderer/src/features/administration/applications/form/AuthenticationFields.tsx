@@ -41,7 +41,7 @@ export function AuthenticationFields(props: AuthenticationFieldsProps) {
           label="How the server authenticates"
           options={MODES}
           value={authMode}
-          disabled={isSaving}
+          waiting={isSaving}
           onChange={(next) => onChange({ authMode: next })}
         />
       </SettingRow>

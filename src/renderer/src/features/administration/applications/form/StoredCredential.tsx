@@ -25,7 +25,7 @@ export function StoredCredential(props: StoredCredentialProps) {
   }
   return (
     <SettingsWarning text="The stored credential stays in use, also after you save. It goes only with the app, which you can then install again without one.">
-      <Button loading={removal.isSaving} disabled={isSaving} onClick={() => setIsAsking(true)}>
+      <Button loading={removal.isSaving} waiting={isSaving} onClick={() => setIsAsking(true)}>
         Remove and install again
       </Button>
       {isAsking && (

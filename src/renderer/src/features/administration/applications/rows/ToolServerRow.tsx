@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { RefreshCw } from 'lucide-react'
 import { useStore } from 'zustand'
 import { relativeTime } from '@shared/time/relativeTime'
@@ -136,8 +137,8 @@ function Usage({ client, app, round }: UsageProps) {
 function usageText(usage: AppBlueprintUsage, nowMs: number): string {
   const { call_count: calls, distinct_user_count: people, last_used_at } = usage
   if (calls <= 0) return ''
-  const times = calls === 1 ? '1 time' : `${calls} times`
-  const users = people === 1 ? '1 person' : `${people} people`
+  const times = counted(calls, 'time')
+  const users = counted(people, 'person', 'people')
   const last = last_used_at && relativeTime(last_used_at, nowMs)
   return `Used ${times} by ${users}${last ? ` · last ${last}` : ''}`
 }

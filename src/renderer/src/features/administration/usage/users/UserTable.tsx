@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { ArrowDown, ArrowUp, ChevronLeft, ChevronRight } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
@@ -144,12 +145,12 @@ interface PageTurnerProps {
 
 const PageTurner = ({ found, page, pages, onTurn }: PageTurnerProps) => (
   <footer>
-    <span>{found === 1 ? '1 user' : `${found} users`}</span>
+    <span>{counted(found, 'user')}</span>
     <IconButton
       variant="borderless"
       size="sm"
       aria-label="Previous user page"
-      disabled={page === 1}
+      disabled={page === 1 && 'This is the first page.'}
       onClick={() => onTurn(page - 1)}
     >
       <ChevronLeft />
@@ -161,7 +162,7 @@ const PageTurner = ({ found, page, pages, onTurn }: PageTurnerProps) => (
       variant="borderless"
       size="sm"
       aria-label="Next user page"
-      disabled={page === pages}
+      disabled={page === pages && 'This is the last page.'}
       onClick={() => onTurn(page + 1)}
     >
       <ChevronRight />
