@@ -114,6 +114,16 @@ export function createCalendarActions(
     return key
   }
 
+  /**
+   * Only what was sent leaves the composer, not what was written since. After a restart the answer comes in
+   * another thread than the one where it was written.
+   */
+  function takeFromFields(prompt: string) {
+    for (const { calendarSelection, draft, key } of store.getState().chatThreads.values())
+      if (calendarSelection && draft.trim() === prompt.trim())
+        threads.updateThread(key, (thread) => ({ ...thread, draft: '' }))
+  }
+
   return {
     async openCalendarConversation(explicitId) {
       const current = connection()
@@ -174,7 +184,8 @@ export function createCalendarActions(
       if (current.session.signal.aborted) return accepted
       void list.refreshChatConversations()
       const key = threadOfAnswer(asked, conversationId)
-      threads.updateThread(key, (thread) => withAccepted(thread, input.prompt, acceptedAt))
+      threads.updateThread(key, (thread) => withAccepted(thread, acceptedAt))
+      takeFromFields(input.prompt)
       const follower = turns.of(key)
       const running = follower?.current()
       if (disposition === 'steer' && running?.turnId === turnId) showSteering(running, input.prompt)
@@ -185,14 +196,7 @@ export function createCalendarActions(
   }
 }
 
-/** Only what was sent leaves the composer, not what was written since. */
-function withAccepted(thread: ChatThread, prompt: string, acceptedAt: string): ChatThread {
+function withAccepted(thread: ChatThread, acceptedAt: string): ChatThread {
   const isLater = !(Date.parse(thread.calendarAcceptedAt ?? '') > Date.parse(acceptedAt))
-  const isSent = thread.draft.trim() === prompt.trim()
-  return {
-    ...thread,
-    error: null,
-    ...(isLater && { calendarAcceptedAt: acceptedAt }),
-    ...(isSent && { draft: '' }),
-  }
+  return { ...thread, error: null, ...(isLater && { calendarAcceptedAt: acceptedAt }) }
 }
