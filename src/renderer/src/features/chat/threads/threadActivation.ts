@@ -88,8 +88,9 @@ export function createThreadActivation(
     if (thread.projectTarget) project.selectChatProjectTarget(thread.projectTarget)
   }
 
-  /** Goes back to a chat and the group that was chosen then. Null for the empty page of the start. */
-  function showAgain(key: ChatThreadKey | null, target: ProjectTarget | null) {
+  /** Goes back to a chat, if it is still there, and the group that was chosen then. Null for the empty page of the start. */
+  function showAgain(before: ChatThreadKey | null, target: ProjectTarget | null) {
+    const key = before !== null && getState().chatThreads.has(before) ? before : null
     documentReader.switchDocumentReaderToChat(key ?? getState().fallbackComposerChatKey)
     setState({ activeChatKey: key })
     project.selectChatProjectTarget(target)

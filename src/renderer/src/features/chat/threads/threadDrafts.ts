@@ -201,13 +201,14 @@ export function followDrafts(
     // Whoever has closed the window over a new chat goes on with it.
     const newest = unknown.filter((key) => !isCalendarChatKey(key)).at(-1)
     const isUntouched = activeChatKey === null && !chatThreads.has(fallbackComposerChatKey)
+    const isShownElsewhere = begunElsewhere.has(activeChatKey ?? fallbackComposerChatKey)
     const kept = [...chatThreads].filter(([key]) => !begunElsewhere.has(key))
     store.setState({
       chatThreads: new Map([...kept, ...changed]),
       ...(newest && isUntouched && { fallbackComposerChatKey: newest }),
       // What people write here from now on is for a chat of its own.
-      ...(begunElsewhere.has(activeChatKey ?? fallbackComposerChatKey) && {
-        activeChatKey: null,
+      ...(isShownElsewhere && { activeChatKey: null }),
+      ...((isShownElsewhere || begunElsewhere.has(fallbackComposerChatKey)) && {
         fallbackComposerChatKey: newLocalChatKey(),
       }),
     })
