@@ -14,6 +14,7 @@ import type { Connection } from '@renderer/services/session/connection'
 import {
   holdsSent,
   returnedTexts,
+  sentFrom,
   type SentText,
   takeFromDraft,
 } from '@renderer/services/drafts/sentMessages'
@@ -49,6 +50,8 @@ export interface ThreadTurns {
    * it. Says so as long as nobody knows. `lostId` names a message that was sent once more, and is lost again.
    */
   settleDraft(key: ChatThreadKey, lostId?: string): void
+  /** Whether it is still to be found out if something in the thread's draft has arrived. */
+  isDoubtful(key: ChatThreadKey): boolean
   /** The deployment has no such conversation any more. What the window holds of it stays. */
   loseConversation(key: ChatThreadKey): void
   /** The thread is gone. */
@@ -71,6 +74,8 @@ export function createThreadTurns(
   const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
 
   const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
+  /** The messages whose outcome is being found out. */
+  const seeking = new Set<string>()
   /** What was looked for since somebody has signed in. */
   const soughtIn = new WeakMap<Connection, Set<string>>()
 
@@ -99,11 +104,13 @@ export function createThreadTurns(
         return thread.error === UNCONFIRMED ? { ...thread, error: null } : thread
       })
     show(UNCONFIRMED)
+    seeking.add(message.key)
     const found = await (
       message.turnId
         ? hasTakenSteer(current, threadOf(key).conversationId, message)
         : findChatOf(key, message, current)
     ).catch(() => undefined)
+    seeking.delete(message.key)
     if (found === undefined || current.session.signal.aborted) return
     if (!found) return show(UNSENT)
     const thread = threadOf(key)
@@ -284,6 +291,10 @@ export function createThreadTurns(
   return {
     of,
     settleDraft,
+    isDoubtful: (key) =>
+      sentFrom(drafts.store.getState().texts, draftKeyOf(threadOf(key))).some((each) =>
+        seeking.has(each.key),
+      ),
     receive(conversation) {
       const key = threads.keyOf(conversation.id)
       of(key)?.receive(conversation)

@@ -217,9 +217,10 @@ export function createTurnActions(
       const { pendingTitle, status: before } = thread
       const isNew = thread.conversationId === null
       const returned = returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
-      const isDoubtful = !isNew && !thread.isRead && !returned && isFromComposer
-      if (isDoubtful && returnedTexts(drafts, draftKeyOf(thread), []).length > 0) {
-        // A part of it was sent before. Whether it has arrived is known once the chat was read.
+      const isDoubtful = (!isNew && !thread.isRead) || turns.isDoubtful(key)
+      const isCarriedOn = isFromComposer && !returned
+      if (isDoubtful && isCarriedOn && returnedTexts(drafts, draftKeyOf(thread), []).length > 0) {
+        // A part of it was sent before, and it is soon known whether that has arrived.
         threads.updateThread(key, (now) => ({ ...now, error: UNCONFIRMED }))
         return false
       }
