@@ -8,7 +8,7 @@ import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
 /** Drafts belong to a chat, not to a window: what somebody writes in one of them stands in all. */
 export function draftHandlers(
   drafts: Drafts,
-  { sessions }: Pick<Instances, 'sessions'>,
+  { sessions }: { sessions: Pick<Instances['sessions'], 'publicRoster'> },
   windows: HostWindows,
 ): BridgeHandlers<ChannelsOf<'drafts'>> {
   /** A window may still write while its person logs out. Nothing of that stays. */

@@ -25,14 +25,15 @@ interface Attack<Step> {
  */
 export async function attack<Step>({ rounds, plan, play }: Attack<Step>): Promise<void> {
   const { ATTACK_SEED = 1, ATTACK_STEPS } = process.env
-  if (ATTACK_STEPS) return tellFailure(JSON.parse(ATTACK_STEPS), play)
-  for (let seed = Number(ATTACK_SEED); seed < Number(ATTACK_SEED) + rounds; seed += 1) {
+  if (ATTACK_STEPS) return playAgain(JSON.parse(ATTACK_STEPS), play)
+  const first = Number(ATTACK_SEED)
+  for (let seed = first; seed < first + rounds; seed += 1) {
     const steps = plan(randomFrom(seed))
     const [problem] = await play(steps, ignore)
     if (!problem) continue
     const isSame = (other: string) => kindOf(other) === kindOf(problem)
     const shortest = await shorten(steps, async (fewer) => (await play(fewer, ignore)).some(isSame))
-    await tellFailure(shortest, play)
+    await tellFailure(shortest, play, `Seed ${seed}: `)
     throw new Error(`Seed ${seed} went wrong, but not once more: ${problem}`)
   }
 }
@@ -57,10 +58,15 @@ async function shorten<Step>(
   return left
 }
 
-async function tellFailure<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
+/** A first time is slower than all others, and other things happen then. */
+async function playAgain<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
+  for (let time = 0; time < 5; time += 1) await tellFailure(steps, play)
+}
+
+async function tellFailure<Step>(steps: readonly Step[], play: Attack<Step>['play'], name = '') {
   const story: string[] = []
   const problems = await play(steps, (line) => story.push(line))
   if (problems.length === 0) return
   const again = `ATTACK_STEPS='${JSON.stringify(steps)}' plays it again.`
-  throw new Error([...problems, '', ...story, '', again].join('\n'))
+  throw new Error([`${name}${problems.join('\n')}`, '', ...story, '', again].join('\n'))
 }

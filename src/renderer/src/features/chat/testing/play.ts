@@ -1,0 +1,31 @@
+import type { ChatWindow } from './chatWindow'
+import type { Program } from './program'
+import type { Words } from './words'
+import type { Place, World } from './world'
+
+/** What people do with the program, and what goes wrong meanwhile. */
+export interface Play {
+  world: World
+  program: Program
+  windows: ChatWindow[]
+  words: Words
+  /** End the mishaps that go on by themselves. */
+  remedies: (() => void)[]
+  /** The deployments that answer nothing. */
+  isDown: Set<Place>
+}
+
+/** The two numbers choose the details. */
+type Act = (play: Play, window: ChatWindow, a: number, b: number) => unknown
+
+/** Everything that may happen, by its name, with how often it does. */
+export type Acts = Readonly<Record<string, readonly [often: number, act: Act]>>
+
+const STORIES =
+  `help, help, think, Where does it stand?, A long guide, A long guide, fail, help doubt, help silence,
+  think hesitate, help unavailable, help twice, long drop, long restart, long gap, long shuffle, long resync,
+  long stubborn, long deaf, two agents, approve command, approve edit, delegate order`.split(/,\s*/)
+
+/** The draft with another word at its end. Its first words choose what the agent does. */
+export const writeOn = (draft: string, word: string, chance: number): string =>
+  `${draft || STORIES[Math.floor(chance * STORIES.length)]} ${word}`

@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { pick } from '@shared/testing/randomFrom'
+import { messageText } from '@renderer/features/transcript'
+import { calmDown, calmUntil } from './calmDown'
+import { type ChatWindow, openWindow } from './chatWindow'
+import { comingAndGoing, focusOnly } from './comingAndGoing'
+import { compareChats } from './compareChats'
+import { mainChat } from './mainChat'
+import { mishaps } from './mishaps'
+import { besideDocument, inCalendar } from './otherChats'
+import type { Acts, Play } from './play'
+import { createProgram } from './program'
+import { createWords } from './words'
+import { PLACES, type World } from './world'
+
+const STEPS = 40
+
+const byPeople: Acts = { ...mainChat, ...besideDocument, ...inCalendar }
+const acts: Acts = { ...byPeople, ...comingAndGoing, ...mishaps }
+const names = Object.entries(acts).flatMap(([name, [often]]) => Array<string>(often).fill(name))
+
+/** What happens in which window; the numbers choose the details. */
+type Step = readonly [name: string, window: number, a: number, b: number]
+
+export const planDay = (random: () => number): Step[] =>
+  Array.from({ length: STEPS }, () => [
+    pick(names, random()) ?? '',
+    random() < 0.5 ? 0 : 1,
+    random(),
+    random(),
+  ])
+
+/** Returns what is wrong after the steps, when nothing fails any more. */
+export async function playDay(world: World, steps: readonly Step[], tell: (line: string) => void) {
+  const folder = mkdtempSync(join(tmpdir(), 'attack-'))
+  const program = createProgram(world.clock, join(folder, 'drafts.json'))
+  const windows = [openWindow(world, program, 0), openWindow(world, program, 0)]
+  const words = createWords(world, program, windows)
+  const now: Play = { world, program, windows, words, remedies: [], isDown: new Set() }
+  await world.pass(300)
+  for (const [name, index, a, b] of steps) {
+    const window = windows[index]
+    const [, act] = acts[name] ?? []
+    if (!window || !act) continue
+    // Whoever does something in one window has left the field of the other one.
+    if (name in byPeople) focusOnly(windows, window)
+    await act(now, window, a, b)
+    await world.pass(50)
+    words.look()
+    tell(`${name} in ${index}: ${onScreen(windows[index])}`)
+  }
+
+  await calmDown(now, 120_000)
+  await calmUntil(now, () =>
+    PLACES.every((place) => world.chatsOf(place).every((chat) => !chat.active_turn)),
+  )
+  const problems: string[] = []
+  for (const window of windows) {
+    problems.push(...(await compareChats(now, window)))
+    tell(`compared: ${onScreen(window)}`)
+  }
+  // What a window has put away meanwhile comes back as well.
+  const [first] = windows
+  if (first) {
+    await first.leave('switch', first.place === 0 ? 1 : 0)
+    await world.pass(20_000)
+    problems.push(...(await compareChats(now, first)))
+  }
+  await readAllChats(now)
+  problems.push(...words.problems())
+  rmSync(folder, { recursive: true })
+  world.empty()
+  return problems
+}
+
+/** What is on its way when the program ends comes back as a draft, and whoever opens its chat finds out whether it has arrived. */
+async function readAllChats({ program, windows, world }: Play) {
+  for (const window of windows) window.close()
+  program.restart()
+  await world.pass(1000)
+  const window = openWindow(world, program, 0)
+  for (const place of PLACES) {
+    if (place !== window.place) await window.leave('switch', place)
+    await world.pass(10_000)
+    for (const { id, scoped_loomwell_path } of world.chatsOf(place))
+      if (!scoped_loomwell_path) await window.chat.openChatConversation(id)
+    window.beside()?.start()
+    window.calendar.open()
+    await world.pass(20_000)
+    window.calendar.close()
+  }
+  window.close()
+  await world.pass(1000)
+}
+
+function onScreen(window?: ChatWindow): string {
+  const { draft, error, messages, queuedMessages, status } = window?.shown() ?? {}
+  const texts = messages?.map((each) => `${each.kind}: ${messageText(each).slice(0, 30)}`)
+  const queue = queuedMessages?.map(({ isSteering, text }) => (isSteering ? `> ${text}` : text))
+  return JSON.stringify({ status, error, draft, queue, texts })
+}
