@@ -1,6 +1,8 @@
 import { fillCalendar } from '@loomwell/sample-deployment'
+import type { Page } from 'playwright-core'
 import { openWebSite } from '../pages/webPage'
 import { signIn } from '../support/signIn'
+import { makeNextVisitFirst } from './firstVisit'
 
 /** Each in ms, for a week of 41 events. */
 export interface CalendarFigures {
@@ -8,6 +10,8 @@ export interface CalendarFigures {
   opening: number
   /** From the press on a button until the next week is laid out with its events. */
   turning: number
+  /** From the press that leads back to the calendar until the same week is laid out. Answers take 300 ms. */
+  returning: number
 }
 
 const ROUNDS = 7
@@ -42,6 +46,19 @@ const TURN = `(async () => {
   return Math.min(...costs)
 })()`
 
+async function showChats(page: Page) {
+  await page.evaluate(press('Show chats'))
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+}
+
+const RETURN = `(async () => {
+  const start = performance.now()
+  ${press('Show calendar')}
+  while (!(${SHOWN})) await new Promise(requestAnimationFrame)
+  document.body.getBoundingClientRect()
+  return performance.now() - start
+})()`
+
 export async function measureCalendar(): Promise<CalendarFigures> {
   const site = await openWebSite()
   try {
@@ -51,16 +68,28 @@ export async function measureCalendar(): Promise<CalendarFigures> {
     await signIn(page)
     const rounds: CalendarFigures[] = []
     while (rounds.length < ROUNDS) {
+      await makeNextVisitFirst(page, site.deployment)
       const opening = await page.evaluate<number>(OPEN)
       // The weeks around it are read while people look at this one.
       await page.waitForTimeout(500)
-      rounds.push({ opening, turning: await page.evaluate<number>(TURN) })
-      await page.evaluate(press('Show chats'))
-      await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+      const turning = await page.evaluate<number>(TURN)
+      await showChats(page)
+      const endDelay = site.deployment.faults.add({
+        path: /calendar/,
+        delayMs: 300,
+        times: Infinity,
+      })
+      rounds.push({ opening, turning, returning: await page.evaluate<number>(RETURN) })
+      endDelay()
+      await showChats(page)
     }
     // A busy machine only adds.
     const best = (name: keyof CalendarFigures) => Math.min(...rounds.map((round) => round[name]))
-    return { opening: best('opening'), turning: best('turning') }
+    return {
+      opening: best('opening'),
+      turning: best('turning'),
+      returning: best('returning'),
+    }
   } finally {
     await site.close()
   }

@@ -122,10 +122,11 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
   },
 
   async calendar() {
-    const { opening, turning } = await measureCalendar()
+    const { opening, turning, returning } = await measureCalendar()
     return [
       { name: 'Week of 41 events, once answered', result: opening, unit: 'ms', atMost: 100 },
       { name: 'Turning to the next one', result: turning, unit: 'ms', atMost: 16 },
+      { name: 'Coming back to it', result: returning, unit: 'ms', atMost: 100 },
     ]
   },
 

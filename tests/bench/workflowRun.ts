@@ -1,6 +1,8 @@
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { openWebSite } from '../pages/webPage'
 import { signIn } from '../support/signIn'
+import { makeNextVisitFirst } from './firstVisit'
 
 /** Each in ms, for a run with 2,000 entries in its log. */
 export interface WorkflowRunFigures {
@@ -35,10 +37,11 @@ const WATCH_FRAMES = `
   requestAnimationFrame(frame)
 `
 
-async function measureOpening(page: Page): Promise<number> {
+async function measureOpening(page: Page, deployment: SampleDeployment): Promise<number> {
   const times: number[] = []
   while (times.length < ROUNDS) {
     await page.locator('tr:has(.run-status--running) td a').first().waitFor()
+    await makeNextVisitFirst(page, deployment)
     times.push(await page.evaluate<number>(OPEN))
     if (times.length < ROUNDS) await page.goBack()
   }
@@ -60,7 +63,7 @@ export async function measureWorkflowRun(): Promise<WorkflowRunFigures> {
     const page = await site.visit()
     await signIn(page)
     await page.goto(`${origin}/workflows?view=log`)
-    const opening = await measureOpening(page)
+    const opening = await measureOpening(page, site.deployment)
     await page.evaluate(WATCH_FRAMES)
     const longest: number[] = []
     while (longest.length < ROUNDS) {
