@@ -1,3 +1,5 @@
+import { isFinalFailure } from './readUntilAnswered'
+
 /** Those that nobody has come back to for longest go first. */
 const MOST = 40
 
@@ -35,6 +37,25 @@ export function createPageMemory(): PageMemory {
       if (name !== undefined) return void kept.delete(name)
       revision += 1
       kept.clear()
+    },
+  }
+}
+
+/** What a list or a panel begins with, if it was there before. */
+export function recallFor<Data>(memory: PageMemory | undefined, name: string | undefined) {
+  const data = name ? memory?.recall<Data>(name) : undefined
+  let isUnconfirmed = data !== undefined
+  return {
+    data,
+    /** Nobody knows yet whether it still holds. */
+    isUnconfirmed: () => isUnconfirmed,
+    confirm: () => void (isUnconfirmed = false),
+    /** Whether it has to go: the person may no longer see what they saw before. */
+    isWithdrawnBy(failure: unknown): boolean {
+      if (!isUnconfirmed || !isFinalFailure(failure)) return false
+      isUnconfirmed = false
+      memory?.forget()
+      return true
     },
   }
 }

@@ -6,8 +6,8 @@ import type { Startable } from '@shared/startable'
 import { sleep } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import type { PageMemory } from './pageMemory'
-import { isFinalFailure, readUntilAnswered } from './readUntilAnswered'
+import { type PageMemory, recallFor } from './pageMemory'
+import { errorOf, readUntilAnswered } from './readUntilAnswered'
 import { type Connection, useConnection } from '../session/connection'
 
 const TYPING_PAUSE_MS = 200
@@ -77,24 +77,12 @@ export function createPagedList<Item>(
     isLoading: true,
     error: null,
   }
-  const recalled = remembered
-    ? memory?.recall<PagedListState<Item>>(`${remembered} ${q}`)
-    : undefined
-  const store = createStore<PagedListState<Item>>()(() => recalled ?? nothing)
-  /** What is shown comes from an earlier visit, and nobody knows yet whether it still holds. */
-  let isRecalled = recalled !== undefined
+  const recalled = recallFor<PagedListState<Item>>(memory, remembered && `${remembered} ${q}`)
+  const store = createStore<PagedListState<Item>>()(() => recalled.data ?? nothing)
   const attempts = latest()
   let load: LoadPage<Item> = () => Promise.resolve({ items: [], has_more: false })
   /** What the person wants to see: after a failure it is not yet what is shown. */
   let wanted: PageRequest = { q, offset: 0 }
-
-  function showFailure(error: Error) {
-    if (!isRecalled || !isFinalFailure(error)) return store.setState({ error })
-    // The person may no longer see what they saw before.
-    memory?.forget()
-    isRecalled = false
-    store.setState({ ...nothing, error })
-  }
 
   /** For whoever comes back: they begin with the first page of the list. */
   function keep(revision: number) {
@@ -106,8 +94,9 @@ export function createPagedList<Item>(
   async function readPage(request: PageRequest, signal: AbortSignal) {
     const attempt = () =>
       load(request).catch((failure: unknown) => {
-        const error = failure instanceof Error ? failure : new Error(String(failure))
-        if (!signal.aborted) showFailure(error)
+        const error = errorOf(failure)
+        if (!signal.aborted)
+          store.setState({ ...(recalled.isWithdrawnBy(error) && nothing), error })
         throw error
       })
     const { items, has_more, next_offset } = await readUntilAnswered(attempt, signal, clock)
@@ -136,7 +125,7 @@ export function createPagedList<Item>(
         isAnswered: true,
         error: null,
       }))
-      isRecalled = false
+      recalled.confirm()
       keep(revision)
     } catch {
       // The state tells the failure, or nobody waits for the answer any more.

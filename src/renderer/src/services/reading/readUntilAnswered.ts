@@ -11,6 +11,9 @@ const LONGEST_PAUSE_MS = 300_000
 const pauseAskedFor = (failure: unknown) =>
   failure instanceof LoomwellHttpError ? Math.min(failure.retryAfterMs ?? 0, LONGEST_PAUSE_MS) : 0
 
+export const errorOf = (failure: unknown): Error =>
+  failure instanceof Error ? failure : new Error(String(failure))
+
 /** Whether asking again would only bring the same refusal. */
 export const isFinalFailure = (failure: unknown) =>
   failure instanceof InvalidAnswerError ||
@@ -18,16 +21,6 @@ export const isFinalFailure = (failure: unknown) =>
     failure.httpStatus >= 400 &&
     failure.httpStatus < 500 &&
     !TOO_EARLY.includes(failure.httpStatus))
-
-/** For questions of yes or no: where the deployment refuses to answer, the answer is no. */
-export async function orFalseIfRefused(answer: Promise<boolean>): Promise<boolean> {
-  try {
-    return await answer
-  } catch (failure) {
-    if (isFinalFailure(failure)) return false
-    throw failure
-  }
-}
 
 /**
  * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with

@@ -8,8 +8,8 @@ import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
-import type { PageMemory } from './pageMemory'
-import { isFinalFailure, readUntilAnswered } from './readUntilAnswered'
+import { type PageMemory, recallFor } from './pageMemory'
+import { errorOf, readUntilAnswered } from './readUntilAnswered'
 import { type Connection, useConnection } from '../session/connection'
 import { PlatformContext } from '../session/platform'
 
@@ -80,19 +80,17 @@ export function createResource<Data>(
   { clock, session, memory }: ResourceHost,
   options: ResourceOptions<Data>,
 ): Resource<Data> {
-  const recalled = options.remembered ? memory?.recall<Data>(options.remembered) : undefined
+  const recalled = recallFor<Data>(memory, options.remembered)
   const store = createStore<ResourceState<Data>>()(() => ({
-    data: recalled ?? null,
+    data: recalled.data ?? null,
     error: null,
-    loading: recalled === undefined,
+    loading: recalled.data === undefined,
     refreshing: false,
   }))
   const attempts = latest()
   let current = options
   let isStarted = false
-  let hasAnswer = recalled !== undefined
-  /** What is shown comes from an earlier visit, and nobody knows yet whether it still holds. */
-  let isRecalled = hasAnswer
+  let hasAnswer = recalled.data !== undefined
   /** "waiting": between the attempts of a read that is repeated. */
   let phase: 'resting' | 'asking' | 'waiting' = 'resting'
   let polledEvery: number | null = null
@@ -109,18 +107,14 @@ export function createResource<Data>(
   const showData = (data: Data) => {
     const before = store.getState().data
     hasAnswer = true
-    isRecalled = false
+    recalled.confirm()
     show({ data: before === null ? data : orSameAsBefore(data, before), error: null })
   }
 
   function showFailure(failure: unknown) {
-    const error = errorOf(failure)
-    if (!isRecalled || !isFinalFailure(failure)) return show({ error })
-    // The person may no longer see what they saw before.
-    memory?.forget()
-    hasAnswer = false
-    isRecalled = false
-    show({ data: null, error })
+    const isWithdrawn = recalled.isWithdrawnBy(failure)
+    if (isWithdrawn) hasAnswer = false
+    show({ error: errorOf(failure), ...(isWithdrawn && { data: null }) })
   }
 
   /** To be called before a read: the returned function keeps what is shown after it. */
@@ -209,7 +203,7 @@ export function createResource<Data>(
       isStarted = true
       adjustPolling()
       // Nobody waits for what is there already.
-      void (isRecalled ? readNow() : refresh())
+      void (recalled.isUnconfirmed() ? readNow() : refresh())
       const page = pageOfWindow()
       const returns = ['visibilitychange', PAGE_UNCOVERED]
       for (const name of returns) page?.addEventListener(name, readWhenSeen)
@@ -227,9 +221,6 @@ export function createResource<Data>(
 /** Absent where controllers run without a page. */
 const pageOfWindow = () => (typeof document === 'undefined' ? null : document)
 const isPageHidden = () => pageOfWindow()?.hidden ?? false
-
-const errorOf = (failure: unknown) =>
-  failure instanceof Error ? failure : new Error(String(failure))
 
 export interface UseResourceOptions<Data> extends Pick<
   ResourceOptions<Data>,

@@ -1,10 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { useEventCount } from '@renderer/services/reading/useEventCount'
-import { useResource } from '@renderer/services/reading/useResource'
+import { useIsOffered } from '@renderer/services/reading/useIsOffered'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
-import { orFalseIfRefused } from '@renderer/services/reading/readUntilAnswered'
-import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import type { InstanceRoster } from '@renderer/services/session/instanceRoster'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
@@ -15,7 +12,7 @@ const CHECK_INTERVAL_MS = 60_000
 
 const keyOf = (scopeKey: string) => `${PREFERENCE_KEY}.${encodeURIComponent(scopeKey)}`
 
-async function readAvailability(transport: LoomwellTransport, signal: AbortSignal) {
+async function maySearchEverywhere({ transport }: Connection, signal: AbortSignal) {
   const { supported, eligible } = await getCompanyWideSearchCapabilities(transport, signal)
   return supported && eligible
 }
@@ -39,10 +36,7 @@ export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
 ): FilesSearch {
-  const { data: isAvailable } = useResource(
-    connection && ((signal) => orFalseIfRefused(readAvailability(connection.transport, signal))),
-    { connection, revision: useEventCount('focus'), pollMs: CHECK_INTERVAL_MS },
-  )
+  const isAvailable = useIsOffered(connection, maySearchEverywhere, { pollMs: CHECK_INTERVAL_MS })
 
   const [preference, setPreference] = useState(() => storedPreference(scopeKey))
   if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))
