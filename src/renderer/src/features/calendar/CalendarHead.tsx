@@ -1,8 +1,9 @@
 import { ChevronLeft, ChevronRight, PanelLeft } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
+import { systemZone } from '@renderer/kit/lib/localFormat'
 import { type CalendarView, type SyncedDays, turnedDate } from './dates/calendarRange'
-import { monthName, rangeLabel, systemZone, zoneName } from './dates/dateWords'
+import { monthName, rangeLabel, zoneName } from './dates/dateWords'
 import { type DayRange, isSameDay } from './dates/localDates'
 import type { FoldedSide } from './side/useFoldedSide'
 

@@ -2,6 +2,7 @@ import { Pencil, RotateCcw, Trash2 } from 'lucide-react'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { systemZone } from '@renderer/kit/lib/localFormat'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import {
   describeScheduleInZone,
@@ -65,7 +66,7 @@ interface RunProps {
 
 /** By the clocks of this computer, and says so where the schedule goes by others. */
 function Run({ label, time, over, timezone }: RunProps) {
-  const isElsewhere = timezone !== Intl.DateTimeFormat().resolvedOptions().timeZone
+  const isElsewhere = timezone !== systemZone()
   return (
     <div>
       <dt>{time && !over && isElsewhere ? `${label}, your time` : label}</dt>

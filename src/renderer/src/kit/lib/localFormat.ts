@@ -22,3 +22,6 @@ export function localFormat(options: Intl.DateTimeFormatOptions): LocalFormat {
     },
   }
 }
+
+/** The time zone of this computer, which may travel. */
+export const systemZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone

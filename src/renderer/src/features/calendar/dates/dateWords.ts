@@ -34,9 +34,6 @@ export const rangeLabel = ({ start, days }: DayRange): string =>
     ? dayName(start)
     : `${shortDay.format(start)} – ${shortDayOfYear.format(addDays(start, days - 1))}`
 
-/** That of this computer, which may travel. */
-export const systemZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone
-
 const zoneNames = new Map<string, string>()
 
 /** "Central European Time"; the id of a zone that has no such name. */

@@ -1,5 +1,6 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
-import { fullDayName, systemZone, zoneName } from '../dates/dateWords'
+import { systemZone } from '@renderer/kit/lib/localFormat'
+import { fullDayName, zoneName } from '../dates/dateWords'
 import { eventTime } from '../dates/eventDays'
 import { addDays, dateKey } from '../dates/localDates'
 

@@ -65,21 +65,21 @@ export function NotificationList({
           </Button>
         )}
       </header>
-      {hasFailed && (
+      {hasFailed ? (
         <ReadFailure
           text={
             isEmpty ? 'Your inbox could not be loaded.' : 'Some notifications could not be loaded.'
           }
           onRetry={inbox.retry}
         />
-      )}
-      {!isEmpty && !hasFailed && delay && (
-        <ReadFailure
-          text={`${delay} What is new appears as soon as it can be read.`}
+      ) : (
+        <Delay
+          reason={delay}
+          awaited={isEmpty ? 'Your inbox' : 'What is new'}
           onRetry={inbox.retry}
         />
       )}
-      {isEmpty && isLoading && <LoadingList delay={delay} onRetry={inbox.retry} />}
+      {isEmpty && isLoading && <LoadingRows />}
       {isEmpty && !isLoading && !hasFailed && (
         <div className="inbox-empty" role="region" aria-label="Empty inbox">
           <EmptyNote icon={<Inbox />} title={<b>Nothing here yet</b>}>
@@ -127,36 +127,38 @@ function useIsEarly(): boolean {
   return !useHasPassed(openedAt + GATHERING_MS)
 }
 
-interface AwaitedListProps {
-  /** Why it takes longer. */
-  delay?: string
+interface DelayProps {
+  /** Absent while nothing has gone wrong. */
+  reason?: string
+  awaited: string
   onRetry?(): void
 }
 
+const Delay = ({ reason, awaited, onRetry }: DelayProps) =>
+  reason && (
+    <ReadFailure
+      text={`${reason} ${awaited} appears as soon as it can be read.`}
+      onRetry={onRetry}
+    />
+  )
+
+const LoadingRows = () => (
+  <div className="inbox-loading" role="status" aria-label="Loading…">
+    {[0, 1, 2].map((row) => (
+      <div key={row} />
+    ))}
+  </div>
+)
+
 /** What stands there until the deployment has said how to ask for notifications. */
-export const AwaitedList = (props: AwaitedListProps) => (
+export const AwaitedList = ({ delay, onRetry }: { delay?: string; onRetry?(): void }) => (
   <div className="inbox-column">
     <header className="inbox-header">
       <h1>Inbox</h1>
     </header>
-    <LoadingList {...props} />
+    <Delay reason={delay} awaited="Your inbox" onRetry={onRetry} />
+    <LoadingRows />
   </div>
-)
-
-const LoadingList = ({ delay, onRetry }: AwaitedListProps) => (
-  <>
-    {delay && (
-      <ReadFailure
-        text={`${delay} Your inbox appears as soon as it can be read.`}
-        onRetry={onRetry}
-      />
-    )}
-    <div className="inbox-loading" role="status" aria-label="Loading…">
-      {[0, 1, 2].map((row) => (
-        <div key={row} />
-      ))}
-    </div>
-  </>
 )
 
 const GLIDE_MS = 160
