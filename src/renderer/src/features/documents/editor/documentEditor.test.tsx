@@ -195,6 +195,7 @@ describe('an edited document', () => {
     '```\nif x:\n    go()\n```',
     '> As she said',
     'See [the plan](https://example.com/plan).',
+    '# lamp\n\nDrives a lamp.\n\n## Usage',
   ])('keeps the form of Markdown that is pasted: %j', (copied) => {
     expect(textAfterPaste(copied.replaceAll('\n', '\r\n')).trim()).toBe(copied)
     expect(textAfterPaste(copied, { isPlain: true }).trim()).not.toBe(copied)
@@ -211,6 +212,25 @@ describe('an edited document', () => {
     ['calls[name](event)', 'calls\\[name]\\(event)'],
   ])('pastes a text as it stands that only looks a little like Markdown: %j', (copied, written) => {
     expect(textAfterPaste(copied)).toBe(written)
+  })
+
+  it.each([
+    ['a heading with its text', '# Plan\nWe start on Monday.', true],
+    ['a list with its name', 'Milk:\n- one\n- two', true],
+    ['a list apart from its name', 'todo:\n\n- one\n- two', true],
+    ['a comment', '# install it', false],
+    ['commands', '# Install it\nnpm ci\n\n# Test it\nnpm test', false],
+    ['a script', '#!/bin/sh\n# Install it\nnpm ci', false],
+    ['variables', '# Where it runs\nPORT=80', false],
+    ['sections', '# Server\n[server]\nport = 80', false],
+    ['steps of an image', '# Smaller\nFROM node:20', false],
+    ['settings', '# Runs daily\non: push\nsteps:\n  - run: npm ci\n  - run: npm test', false],
+    ['settings without a comment', 'services:\n  - web\n  - data', false],
+  ])('tells Markdown from code: %s', (_, copied, isMarkdown) => {
+    const { editor } = open('')
+    paste(editor, copied)
+    const hasForm = /"(heading|bulletList)"/.test(JSON.stringify(editor.getJSON()))
+    expect(hasForm).toBe(isMarkdown)
   })
 
   it('shows front matter that is pasted, and takes all back with one Undo', () => {

@@ -10,7 +10,29 @@ export function readPasted(text: string, schema: Schema): Reading {
 }
 
 /** Whether somebody has plainly written Markdown: most signs of it stand in other texts, too. */
-export const isPlainlyMarkdown = ({ blocks }: Reading): boolean => blocks.some(isPlainSign)
+export const isPlainlyMarkdown = ({ blocks }: Reading): boolean =>
+  blocks.some((block) => isPlainSign(block) && !(isOfCode(block) && isCode(blocks)))
+
+/** Comments look like headings, and settings have lists. */
+const isOfCode = ({ node }: Block) => /heading|List$/.test(node.type.name)
+
+/** A command, a setting, a section or a step, where a sentence would begin with a capital. */
+const CODE = /^(?:#\s+)?(?:\p{Ll}|[\w.-]+\s*=|\[[^\]]*\]\s*(?:\n|$)|[A-Z]{2,}\s|[$@./]|#!)/u
+
+/**
+ * Scripts and settings put a comment right above what it explains, and a name right above its list. The first such
+ * line decides, or a comment that stands alone.
+ */
+function isCode(blocks: readonly Block[]): boolean {
+  const isClose = (block?: Block) => block !== undefined && !/\n\s*\n/.test(block.gap)
+  const line = blocks.find(
+    (block, at) =>
+      blocks.length === 1 ||
+      (block.node.type.name === 'paragraph' &&
+        ((at > 0 && isClose(block)) || isClose(blocks[at + 1]))),
+  )
+  return line !== undefined && CODE.test(line.source)
+}
 
 function isPlainSign({ node, source, parts = [] }: Block): boolean {
   switch (node.type.name) {
