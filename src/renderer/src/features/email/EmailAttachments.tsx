@@ -3,7 +3,6 @@ import { type ChangeEvent, useRef } from 'react'
 import { acceptedFiles, EMAIL_ATTACHMENT_EXTENSIONS } from '@shared/knowledge/fileExtensions'
 import { Button } from '@renderer/kit/controls/Button'
 import { IconButton } from '@renderer/kit/controls/IconButton'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import type { EmailAttachment } from '@renderer/services/loomwell/emailDrafts/emailDraft'
 import type { ReviewedDraftState } from './createReviewedDraft'
 
@@ -11,13 +10,13 @@ const MAX_ATTACHMENTS = 10
 
 interface AttachmentChipProps {
   attachment: EmailAttachment
-  disabled: boolean
+  isWaiting: boolean
   onRemove(): void
 }
 
 export const AttachmentChip = ({
   attachment: { filename, sizeBytes, source },
-  disabled,
+  isWaiting,
   onRemove,
 }: AttachmentChipProps) => (
   <li>
@@ -35,7 +34,7 @@ export const AttachmentChip = ({
       variant="borderless"
       size="xs"
       aria-label={`Remove ${filename}`}
-      disabled={disabled}
+      waiting={isWaiting}
       onClick={onRemove}
     >
       <X />
@@ -66,7 +65,7 @@ export function AddFile({
   }
 
   return (
-    <Tooltip text={isFull ? `An email takes ${MAX_ATTACHMENTS} files.` : undefined}>
+    <>
       <input
         ref={picker}
         type="file"
@@ -74,12 +73,17 @@ export function AddFile({
         accept={acceptedFiles(EMAIL_ATTACHMENT_EXTENSIONS)}
         onChange={add}
       />
-      <Button variant="ghost" waiting={isWaiting || isFull} onClick={() => picker.current?.click()}>
+      <Button
+        variant="ghost"
+        disabled={isFull && `An email takes ${MAX_ATTACHMENTS} files.`}
+        waiting={isWaiting}
+        onClick={() => picker.current?.click()}
+      >
         {isUploading ? <LoaderCircle className="email-uploading" /> : <Paperclip />}
         {!isUploading && 'Add file'}
         {isUploading && (progress === null ? 'Uploading…' : `Uploading ${progress}%`)}
       </Button>
-    </Tooltip>
+    </>
   )
 }
 

@@ -9,7 +9,8 @@ import { TextPromptDialog } from '@renderer/kit/controls/TextPromptDialog'
 interface EmailBodyEditorProps {
   /** Markdown. */
   value: string
-  disabled?: boolean
+  /** Nobody can write while it is on its way. */
+  isWaiting?: boolean
   /** Somebody has opened the e-mail to go on in its text. */
   takesFocus?: boolean
   onChange: (markdown: string) => void
@@ -18,7 +19,7 @@ interface EmailBodyEditorProps {
 /** The text of an e-mail, with its formatting above. */
 export function EmailBodyEditor({
   value,
-  disabled = false,
+  isWaiting = false,
   takesFocus = false,
   onChange,
 }: EmailBodyEditorProps) {
@@ -58,7 +59,7 @@ export function EmailBodyEditor({
     if (field.text() !== value) field.showText(value)
   }, [field, value])
 
-  useEffect(() => field?.editor.setEditable(!disabled, false), [field, disabled])
+  useEffect(() => field?.editor.setEditable(!isWaiting, false), [field, isWaiting])
 
   useEffect(() => {
     if (takesFocus) field?.editor.commands.focus('start')
@@ -67,7 +68,7 @@ export function EmailBodyEditor({
   if (!field) return null
   return (
     <>
-      <EmailToolbar editor={field.editor} disabled={disabled} />
+      <EmailToolbar editor={field.editor} isWaiting={isWaiting} />
       <EditorContent editor={field.editor} className="email-body" />
     </>
   )
@@ -90,7 +91,7 @@ function toggleFormat(editor: Editor, name: string) {
   else chain.toggleMark(name).run()
 }
 
-function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean }) {
+function EmailToolbar({ editor, isWaiting }: { editor: Editor; isWaiting: boolean }) {
   const [isAskingForLink, setIsAskingForLink] = useState(false)
   const active = useEditorState({
     editor,
@@ -104,7 +105,7 @@ function EmailToolbar({ editor, disabled }: { editor: Editor; disabled: boolean 
           key={name}
           label={label}
           isOn={active.includes(name)}
-          disabled={disabled}
+          waiting={isWaiting}
           onClick={() => (name === 'link' ? setIsAskingForLink(true) : toggleFormat(editor, name))}
         >
           <Icon />

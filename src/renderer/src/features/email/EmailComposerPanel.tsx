@@ -58,7 +58,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
               variant="borderless"
               size="xs"
               aria-label="Previous draft"
-              disabled={activeIndex === 0}
+              disabled={activeIndex === 0 && 'This is the first draft.'}
               onClick={() => composer.show(activeIndex - 1)}
             >
               <ChevronLeft />
@@ -68,7 +68,7 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
               variant="borderless"
               size="xs"
               aria-label="Next draft"
-              disabled={activeIndex === drafts.length - 1}
+              disabled={activeIndex === drafts.length - 1 && 'This is the last draft.'}
               onClick={() => composer.show(activeIndex + 1)}
             >
               <ChevronRight />

@@ -3,7 +3,6 @@ import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
-import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import {
   isBusy,
   isClosed,
@@ -36,15 +35,11 @@ const FIELDS = [
 const lacksSignature = ({ draft: { provider, signatureState } }: ReviewedDraftState) =>
   provider === 'gmail' && (signatureState === 'unavailable' || signatureState === 'legacy')
 
-/** Why the e-mail cannot be sent now; undefined when it can. */
-function whyNotSent(state: ReviewedDraftState, keepsEdits: boolean): string | undefined {
-  if (state.isSending) return 'Sending…'
-  if (state.isDiscarding) return 'Discarding…'
+/** Why the e-mail can't be sent until its person does something. */
+function whyNotSent(state: ReviewedDraftState, keepsEdits: boolean): string | false {
   if (state.hasConflict) return CHANGED_ELSEWHERE
-  if (state.isUploading) return 'Uploading…'
   if (state.hasFailed) return state.error
-  if (state.isSaving) return 'Saving…'
-  return keepsEdits && lacksSignature(state) ? 'Gmail signature unavailable.' : undefined
+  return keepsEdits && lacksSignature(state) && 'Gmail signature unavailable.'
 }
 
 /** One e-mail that an agent has prepared: to be read, changed, and sent or discarded. */
@@ -60,7 +55,6 @@ export function EmailDraftCard({
   const { edits, hasConflict, hasFailed, error, isSaving, isSending } = state
   const cannotEdit = isClosed(state)
   const cannotChange = isBusy(state)
-  const reason = whyNotSent(state, keepsEdits)
 
   return (
     <>
@@ -99,11 +93,11 @@ export function EmailDraftCard({
         <div className="email-scroll">
           <EmailBodyEditor
             value={edits.body}
-            disabled={cannotEdit}
+            isWaiting={cannotEdit}
             takesFocus={takesFocus}
             onChange={(body) => draft.edit({ body })}
           />
-          <EmailSignature state={state} disabled={cannotChange} onRetry={draft.refreshSignature} />
+          <EmailSignature state={state} isWaiting={cannotChange} onRetry={draft.refreshSignature} />
         </div>
       ) : (
         <div className="email-scroll email-scroll--plain">
@@ -132,7 +126,7 @@ export function EmailDraftCard({
             <AttachmentChip
               key={attachment.id}
               attachment={attachment}
-              disabled={cannotChange}
+              isWaiting={cannotChange}
               onRemove={() => void draft.detach(attachment.id)}
             />
           ))}
@@ -149,18 +143,17 @@ export function EmailDraftCard({
         </Button>
         <span role="status">{isSaving && 'Saving…'}</span>
         {keepsEdits && <AddFile state={state} isWaiting={cannotChange} onAdd={draft.attach} />}
-        <Tooltip text={reason}>
-          <ConsentButton
-            subject={[state.arrivals, ...state.draft.attachments.map(({ id }) => id)].join()}
-            variant="primary"
-            size="md"
-            aria-label={`Send email to ${edits.to}`}
-            waiting={reason !== undefined}
-            onClick={onSend}
-          >
-            {isSending ? 'Sending…' : 'Send'}
-          </ConsentButton>
-        </Tooltip>
+        <ConsentButton
+          subject={[state.arrivals, ...state.draft.attachments.map(({ id }) => id)].join()}
+          variant="primary"
+          size="md"
+          aria-label={`Send email to ${edits.to}`}
+          disabled={!cannotChange && whyNotSent(state, keepsEdits)}
+          waiting={cannotChange}
+          onClick={onSend}
+        >
+          {isSending ? 'Sending…' : 'Send'}
+        </ConsentButton>
       </footer>
     </>
   )
@@ -168,11 +161,11 @@ export function EmailDraftCard({
 
 interface EmailSignatureProps {
   state: ReviewedDraftState
-  disabled: boolean
+  isWaiting: boolean
   onRetry(): Promise<void>
 }
 
-function EmailSignature({ state, disabled, onRetry }: EmailSignatureProps) {
+function EmailSignature({ state, isWaiting, onRetry }: EmailSignatureProps) {
   const { signaturePreviewHtml, signatureState } = state.draft
   if (signaturePreviewHtml) {
     return (
@@ -196,7 +189,7 @@ function EmailSignature({ state, disabled, onRetry }: EmailSignatureProps) {
   return (
     <p className="email-signature">
       Gmail signature unavailable.{' '}
-      <Button variant="link" disabled={disabled} onClick={() => void onRetry()}>
+      <Button variant="link" waiting={isWaiting} onClick={() => void onRetry()}>
         Try again
       </Button>
     </p>

@@ -81,8 +81,8 @@ export function NodeActions({
             aria-label="More options"
             aria-haspopup="menu"
             aria-expanded={isMenuOpen}
-            aria-disabled={isEmpty || undefined}
-            onClick={() => setIsMenuOpen(!isMenuOpen && !isEmpty)}
+            disabled={isEmpty && 'Close the history first.'}
+            onClick={() => setIsMenuOpen(!isMenuOpen)}
           >
             <Ellipsis />
           </IconButton>

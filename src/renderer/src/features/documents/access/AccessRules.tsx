@@ -6,7 +6,13 @@ import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspa
 import type { DocumentPermissions } from '@renderer/services/loomwell/knowledge/documentAccess'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { PersonRow } from '../people/PersonRow'
-import { DEFAULT_LEVELS, labelOfGrant, labelOfPerson, LEVELS } from './accessLevels'
+import {
+  DEFAULT_LEVELS,
+  labelOfGrant,
+  labelOfPerson,
+  LEVELS,
+  NEEDS_FULL_CONTROL,
+} from './accessLevels'
 import type { RuleChanges } from './useRuleChanges'
 
 interface AccessRulesProps {
@@ -21,7 +27,6 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
   const ownId = useCurrentUser()?.id
   const { canManage, creatorUserId, creatorLabel, grants } = rules
   const { isBusy, shown, change, changeLock } = changes
-  const isFixed = !canManage || isBusy
   const hasCreator = Boolean(creatorUserId ?? creatorLabel)
   return (
     <ul
@@ -34,7 +39,8 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
           aria-label="Default level for Space members"
           options={DEFAULT_LEVELS}
           value={shown('defaultLevel', rules.defaultLevel)}
-          disabled={isFixed}
+          disabled={!canManage && NEEDS_FULL_CONTROL}
+          waiting={isBusy}
           onChange={(defaultLevel) => changeLock({ defaultLevel })}
         />
       </PersonRow>
@@ -60,7 +66,8 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
               aria-label={`Level for ${label}`}
               options={LEVELS}
               value={shown(id, level)}
-              disabled={isFixed}
+              disabled={!canManage && NEEDS_FULL_CONTROL}
+              waiting={isBusy}
               onChange={(value) =>
                 void change({ control: id, value }, (client) =>
                   client.changeDocumentGrant(path, id, value),
@@ -73,7 +80,7 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
                 size="xs"
                 aria-label={`Remove ${label}`}
                 title={`Remove ${label}`}
-                disabled={isBusy}
+                waiting={isBusy}
                 onClick={() =>
                   void change({ control: `remove ${id}` }, (client) =>
                     client.removeDocumentGrant(path, id),

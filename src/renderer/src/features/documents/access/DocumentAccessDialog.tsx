@@ -2,6 +2,7 @@ import { Lock } from 'lucide-react'
 import { useId } from 'react'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { AppModal } from '@renderer/kit/controls/AppModal'
+import type { Pressable } from '@renderer/kit/controls/pressable'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
@@ -11,6 +12,7 @@ import { failureMessage } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { useResource } from '@renderer/services/reading/useResource'
 import { usePeopleSearch } from '../people/usePeopleSearch'
+import { NEEDS_FULL_CONTROL } from './accessLevels'
 import { AccessRules } from './AccessRules'
 import './DocumentAccessDialog.css'
 import { NewAccessRule } from './NewAccessRule'
@@ -65,7 +67,7 @@ function KnownRules({ connection, path, ...read }: KnownRulesProps) {
   const { rules } = read
   const { canManage, moveLocked, agentReadOnly } = rules
   const { error, isBusy, isReadingAgain, shown, changeLock } = changes
-  const isFixed = !canManage || isBusy
+  const pressable = { disabled: !canManage && NEEDS_FULL_CONTROL, waiting: isBusy }
   return (
     <>
       {!canManage && <p className="people-note">You have read-only access to these settings.</p>}
@@ -75,7 +77,7 @@ function KnownRules({ connection, path, ...read }: KnownRulesProps) {
           label="Lock moving and renaming"
           note="Only Full control can move, rename, or delete this file."
           checked={shown('moveLocked', moveLocked)}
-          disabled={isFixed}
+          {...pressable}
           onChange={(next) => changeLock({ moveLocked: next })}
         />
       ) : canManage ? (
@@ -87,7 +89,7 @@ function KnownRules({ connection, path, ...read }: KnownRulesProps) {
         title="Disable Agent editing"
         note="Agents can still read this file, but they can’t edit, rename, move, or delete it."
         checked={shown('agentReadOnly', agentReadOnly ?? false)}
-        disabled={isFixed}
+        {...pressable}
         onChange={(next) => changeLock({ agentReadOnly: next })}
       />
       {error && (
@@ -119,13 +121,12 @@ function ManagedRules({
   )
 }
 
-interface AccessSwitchProps {
+interface AccessSwitchProps extends Pressable {
   title: string
   /** Names the switch, where its title does not. */
   label?: string
   note: string
   checked: boolean
-  disabled: boolean
   onChange(checked: boolean): void
 }
 

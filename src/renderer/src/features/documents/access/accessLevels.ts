@@ -41,3 +41,5 @@ export function labelOfGrant(grant: DocumentGrant, known: KnownPeople): string {
     ? `${SPACE_ROLES[subjectRole ?? ''] ?? SPACE_ROLES.reader} (Space role)`
     : labelOfPerson(subjectUserId, known, actorLabel)
 }
+
+export const NEEDS_FULL_CONTROL = 'Only people with full control can change this.'

@@ -95,7 +95,7 @@ function ControlOfNode({
           aria-label={`Classification, currently ${label}`}
           options={classification ? CHOICES : [UNCLASSIFIED, ...CHOICES]}
           value={classification ?? ''}
-          disabled={isSaving || !connection}
+          waiting={isSaving || !connection}
           onChange={(value) => void choose(value)}
         />
       ) : (

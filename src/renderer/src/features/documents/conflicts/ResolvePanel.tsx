@@ -57,15 +57,15 @@ export function ResolvePanel({
       {error && <p className="resolve-panel-error">{error}</p>}
       <footer>
         <span>{hint}</span>
-        <Button variant="ghost" disabled={resolving} onClick={onLoadLatest}>
+        <Button variant="ghost" waiting={resolving} onClick={onLoadLatest}>
           Load latest
         </Button>
         {onKeepMine && (
-          <Button disabled={resolving} onClick={onKeepMine}>
+          <Button waiting={resolving} onClick={onKeepMine}>
             Keep mine
           </Button>
         )}
-        <Button variant="primary" loading={resolving} disabled={hint !== ''} onClick={onResolve}>
+        <Button variant="primary" loading={resolving} disabled={hint} onClick={onResolve}>
           Resolve
         </Button>
       </footer>

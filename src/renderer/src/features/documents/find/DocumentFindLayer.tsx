@@ -103,6 +103,8 @@ interface FindBarProps {
 
 function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps) {
   const { matches, activeIndex } = useStore(find.store)
+  const refusal =
+    matches.length === 0 && (query ? 'The document doesn’t hold this.' : 'Type what to find first.')
   const count = matches.length > 0 ? `${activeIndex + 1}/${matches.length}` : 'No results'
 
   function onKeyDown(event: KeyboardEvent) {
@@ -136,7 +138,7 @@ function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps
           variant="borderless"
           size="xs"
           aria-label="Previous match"
-          disabled={matches.length === 0}
+          disabled={refusal}
           onClick={find.previous}
         >
           <ChevronUp />
@@ -147,7 +149,7 @@ function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps
           variant="borderless"
           size="xs"
           aria-label="Next match"
-          disabled={matches.length === 0}
+          disabled={refusal}
           onClick={find.next}
         >
           <ChevronDown />

@@ -94,15 +94,15 @@ const Breadcrumb = ({ crumbs, onOpen }: { crumbs: Crumb[]; onOpen(path: string):
       return (
         <Fragment key={path}>
           {index > 0 && <ChevronRight aria-hidden="true" />}
-          <button
-            type="button"
-            title={path}
-            disabled={isCurrent}
-            aria-current={isCurrent ? 'page' : undefined}
-            onClick={() => onOpen(path)}
-          >
-            {label}
-          </button>
+          {isCurrent ? (
+            <b title={path} aria-current="page">
+              {label}
+            </b>
+          ) : (
+            <button type="button" title={path} onClick={() => onOpen(path)}>
+              {label}
+            </button>
+          )}
         </Fragment>
       )
     })}

@@ -3,6 +3,7 @@ import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } f
 import { DocumentComparison } from '@renderer/features/comparison'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { textInFrame } from '@renderer/kit/framedDocument/fillFrame'
@@ -209,10 +210,9 @@ function HistoryRows({ label, items, selected, onSelect }: HistoryRowsProps) {
   )
 }
 
-function rowHint({ event }: HistoryItem): string {
+function rowHint({ event }: HistoryItem): string | undefined {
   if (event.snapshotSeq !== null) return 'Click to preview this version'
-  if (isClassificationEvent(event)) return 'Click to see the classification change'
-  return `${labelAction(event.action)} — no content snapshot`
+  return isClassificationEvent(event) ? 'Click to see the classification change' : undefined
 }
 
 /** Whether there is anything to see of an event. */
@@ -232,9 +232,11 @@ function HistoryRow({ item, isSelected, onSelect }: HistoryRowProps) {
       type="button"
       title={rowHint(item)}
       className="history-row"
-      disabled={!hasPreview(item)}
       aria-current={isSelected || undefined}
       onClick={() => onSelect(item)}
+      {...pressable({
+        disabled: !hasPreview(item) && `${labelAction(event.action)} — no content snapshot`,
+      })}
     >
       <b>{itemLabel(item)}</b>
       <span>

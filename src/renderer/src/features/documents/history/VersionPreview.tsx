@@ -130,7 +130,7 @@ function RestoreButton({ path, seq, onRestored }: VersionPreviewProps) {
           {error}
         </span>
       )}
-      <Button ref={button} disabled={isRestoring} onClick={() => void restore()}>
+      <Button ref={button} waiting={isRestoring} onClick={() => void restore()}>
         {isRestoring ? 'Restoring…' : 'Restore this version'}
       </Button>
     </>

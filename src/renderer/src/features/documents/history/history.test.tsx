@@ -103,7 +103,9 @@ it('lists what happened, the newest first, and a change that was taken back once
     'Edited',
     'Created',
   ])
-  expect(screen.getByTitle('Created — no content snapshot')).toHaveProperty('disabled', true)
+  expect(screen.getByText('Created').closest('button')?.getAttribute('aria-description')).toBe(
+    'Created — no content snapshot',
+  )
   fireEvent.click(screen.getByText('Classification change undone'))
   expect(screen.getByText('Unclassified → Internal')).toBeTruthy()
   expect(screen.getByText(/^Reverted by ines on some day\./)).toBeTruthy()

@@ -11,17 +11,17 @@ interface SyncButtonProps {
 }
 
 export function SyncButton({ isLive, isCapturable, canAuthor, onToggle }: SyncButtonProps) {
-  const explanation = isCapturable
-    ? `Auto-sync ${isLive ? 'on — click to turn off' : 'off — click to turn on'}`
-    : 'Auto-sync requires a data-sync-root region'
+  const refusal = canAuthor
+    ? !isCapturable && 'Auto-sync requires a data-sync-root region'
+    : 'Full control is required to change auto-sync'
   return (
-    <Tooltip text={canAuthor ? explanation : 'Full control is required to change auto-sync'}>
+    <Tooltip text={`Auto-sync ${isLive ? 'on — click to turn off' : 'off — click to turn on'}`}>
       <IconButton
         variant="borderless"
         size="sm"
         aria-label={`Turn ${isLive ? 'off' : 'on'} auto-sync`}
         aria-pressed={isLive}
-        disabled={!isCapturable || !canAuthor}
+        disabled={refusal}
         onClick={onToggle}
       >
         {isLive ? <Zap /> : <ZapOff />}

@@ -43,7 +43,7 @@ export function MarkdownDocumentView(props: MarkdownDocumentViewProps) {
   return (
     <div className="markdown-doc-view">
       <DocumentToolbar host={props.toolbarHost}>
-        <EditButton title="Sign in to edit" disabled />
+        <EditButton disabled="Sign in to edit." />
       </DocumentToolbar>
       <div className="markdown-doc-body">
         <ReadView {...props} content={props.document.content} />
@@ -213,7 +213,7 @@ function EditButton({
 }: {
   isEditing?: boolean
   title?: string
-  disabled?: boolean
+  disabled?: string
   onClick?: () => void
 }) {
   return (

@@ -54,7 +54,7 @@ export function PeoplePicker<Level extends string>({
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
     const items = [
       ...event.currentTarget.querySelectorAll<HTMLElement>('input, .people-suggestions button'),
-    ].filter((item) => !item.matches(':disabled'))
+    ]
     const current = items.find((item) => item === document.activeElement)
     if (!current) return
     event.preventDefault()
@@ -75,8 +75,8 @@ export function PeoplePicker<Level extends string>({
           value={text}
           onChange={({ target }) => onType(target.value)}
         />
-        <Select {...level} disabled={isBusy} />
-        <Button type="submit" size="md" disabled={isBusy}>
+        <Select {...level} waiting={isBusy} />
+        <Button type="submit" size="md" waiting={isBusy}>
           Add
         </Button>
       </form>

@@ -27,7 +27,7 @@ export function AssetCard({ asset, context }: AssetCardProps) {
   return (
     <EmptyNote icon={<File aria-hidden="true" />} title={<b>Preview not available</b>}>
       <p>This file type can’t be shown here. Download it to open in another app.</p>
-      <Button disabled={isSaving || !connection} onClick={() => void download()}>
+      <Button waiting={isSaving || !connection} onClick={() => void download()}>
         <Download aria-hidden="true" />
         {isSaving ? 'Saving…' : 'Download'}
       </Button>

@@ -15,8 +15,8 @@ export function SaveButton({ session, refusal }: SaveButtonProps) {
   return (
     <PanelTool
       label="Save now"
-      tooltip={isDirty ? 'Save now' : refusal}
-      disabled={!isDirty || isSaving}
+      disabled={!isDirty && !isSaving && (refusal ?? 'Everything is saved.')}
+      waiting={isSaving}
       onClick={() => void session.save()}
     >
       <Save />

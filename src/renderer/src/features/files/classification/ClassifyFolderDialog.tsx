@@ -70,7 +70,8 @@ export function ClassifyFolderDialog({
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
-          disabled={!content || !label}
+          disabled={content && !label && 'Choose a classification first.'}
+          waiting={!content}
           loading={isSaving}
           onClick={() => void classify()}
         >

@@ -82,7 +82,7 @@ function FileDropForm({ connection }: { connection: Connection }) {
             aria-label="Classification for dropped files"
             options={CLASSIFICATION_CHOICES}
             value={classification}
-            disabled={progress !== null}
+            waiting={progress !== null}
             onChange={drop.classify}
           />
         </div>
@@ -94,7 +94,7 @@ function FileDropForm({ connection }: { connection: Connection }) {
           size="md"
           variant="primary"
           loading={progress !== null}
-          disabled={selection.files.length === 0}
+          disabled={selection.files.length === 0 && 'Choose files first.'}
         >
           {uploadLabel(progress)}
         </Button>

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronRight, Folder, FolderOpen } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { pressable } from '@renderer/kit/controls/pressable'
 import { itemReachedBy } from '@renderer/kit/controls/rovingFocus'
 import type { DestinationNode, FilteredDestinations } from './destinations'
 
@@ -130,8 +131,8 @@ function DestinationRow({
         data-toggles={hasChildren && !isFiltering}
         title={path}
         aria-pressed={isSelected}
-        aria-disabled={!isChoosable}
-        onClick={() => isChoosable && onSelect(path)}
+        onClick={() => onSelect(path)}
+        {...pressable({ disabled: !isChoosable && 'It lies here already.' })}
       >
         {isOpen ? <FolderOpen /> : <Folder />}
         <span className="destination-name">{name}</span>

@@ -58,14 +58,15 @@ export function MoveToFolderModal({
 
   const [error, setError] = useState('')
   const [isConfirming, setIsConfirming] = useState(false)
-  const canConfirm =
-    selectedPath !== null &&
-    !(leavesSpace && isTrashed) &&
-    content !== null &&
-    (!isLabelRequired || label !== null)
+  const refusal =
+    selectedPath === null
+      ? 'Choose a folder first.'
+      : leavesSpace && isTrashed
+        ? 'Choose a folder of its own Space: what is in the trash can’t leave it.'
+        : isLabelRequired && !label && 'Choose a classification first.'
 
   async function confirm() {
-    if (!canConfirm || isConfirming) return
+    if (selectedPath === null || refusal || !content || isConfirming) return
     setError('')
     setIsConfirming(true)
     const client = createKnowledgeClient(connection.transport)
@@ -105,7 +106,8 @@ export function MoveToFolderModal({
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
-          disabled={!canConfirm}
+          disabled={refusal}
+          waiting={!content}
           loading={isConfirming}
           onClick={() => void confirm()}
         >

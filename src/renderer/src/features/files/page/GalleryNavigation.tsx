@@ -43,7 +43,7 @@ export function GalleryNavigation({
           variant="borderless"
           size="sm"
           aria-label="Previous image"
-          disabled={!previous}
+          disabled={!previous && 'This is the first image.'}
           onClick={() => previous && onOpen(previous)}
         >
           <ChevronLeft />
@@ -57,7 +57,7 @@ export function GalleryNavigation({
           variant="borderless"
           size="sm"
           aria-label="Next image"
-          disabled={!next}
+          disabled={!next && 'This is the last image.'}
           onClick={() => next && onOpen(next)}
         >
           <ChevronRight />

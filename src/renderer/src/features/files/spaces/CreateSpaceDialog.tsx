@@ -83,7 +83,8 @@ export function CreateSpaceDialog({ connection, tree, onClose }: CreateSpaceDial
             <SlideToggle
               label="Private space"
               checked={audience === 'members'}
-              disabled={!publicSpacesEnabled || isCreating}
+              disabled={!publicSpacesEnabled && 'Public Spaces require a newer server.'}
+              waiting={isCreating}
               onChange={(next) => {
                 setIsPrivate(next)
                 setError('')
@@ -91,11 +92,10 @@ export function CreateSpaceDialog({ connection, tree, onClose }: CreateSpaceDial
             />
           </div>
           <p>{AUDIENCES[audience]}</p>
-          {!publicSpacesEnabled && <p>Public Spaces require a newer server.</p>}
         </fieldset>
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button disabled={isCreating} onClick={onClose}>
+          <Button waiting={isCreating} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isCreating}>

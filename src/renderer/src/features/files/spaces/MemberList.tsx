@@ -40,7 +40,7 @@ export function MemberList({ space, changes, known }: MemberListProps) {
             aria-label="Role for Everyone"
             options={EVERYONE_ROLES}
             value={shown('everyone', everyoneRole ?? 'reader')}
-            disabled={isBusy}
+            waiting={isBusy}
             onChange={(role) =>
               void update({ control: 'everyone', value: role }, (client) =>
                 client.updateKnowledgeFolderEveryone(id, role),
@@ -67,7 +67,7 @@ export function MemberList({ space, changes, known }: MemberListProps) {
               aria-label={`Role for ${address}`}
               options={SPACE_ROLES}
               value={shown(userId, role)}
-              disabled={isBusy}
+              waiting={isBusy}
               onChange={(value) =>
                 void update({ control: userId, value }, (client) =>
                   client.updateKnowledgeFolderMember(id, userId, value),
@@ -79,7 +79,7 @@ export function MemberList({ space, changes, known }: MemberListProps) {
               size="xs"
               aria-label={`Remove ${address}`}
               title={`Remove ${address}`}
-              disabled={isBusy}
+              waiting={isBusy}
               onClick={() => void remove(member)}
             >
               <X />

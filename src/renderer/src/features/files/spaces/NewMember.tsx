@@ -66,7 +66,7 @@ export function NewMember({ members, search, found, isBusy, onRefuse, onAdd }: N
       onAdd={() => void add()}
     >
       {found.nextOffset !== null && (
-        <Button size="xs" disabled={isSearching} onClick={search.showNext}>
+        <Button size="xs" waiting={isSearching} onClick={search.showNext}>
           Next people
         </Button>
       )}

@@ -70,7 +70,7 @@ export function SpaceMembersDialog({
         <div className="space-members-error">
           <FormMessage role="alert">{shownError}</FormMessage>
           {found.error && (
-            <Button size="xs" disabled={found.isSearching} onClick={search.retry}>
+            <Button size="xs" waiting={found.isSearching} onClick={search.retry}>
               Retry people search
             </Button>
           )}

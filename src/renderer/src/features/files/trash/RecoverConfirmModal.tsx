@@ -97,12 +97,12 @@ export function RecoverConfirmModal({
       )}
       {error && <FormMessage role="alert">{error}</FormMessage>}
       <footer className="app-modal-actions">
-        <Button disabled={isConfirming} onClick={onClose}>
+        <Button waiting={isConfirming} onClick={onClose}>
           Cancel
         </Button>
         <Button
           variant="primary"
-          disabled={conflict !== null}
+          disabled={conflict && 'It can’t go back there. Move it elsewhere instead.'}
           loading={isConfirming}
           onClick={() => void recover()}
         >

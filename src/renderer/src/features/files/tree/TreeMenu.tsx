@@ -135,12 +135,13 @@ export function TreeMenu({
       anchorRef={anchorRef}
       onClose={onClose}
     >
-      {entries().map(({ label, Icon, isPending = false, isDanger, onSelect }) => (
+      {entries().map(({ label, Icon, isPending = false, isDanger, onSelect }, at) => (
         <FloatingMenuItem
-          key={label}
+          // The way out of the trash keeps the focus when it is found.
+          key={at}
           icon={isPending ? <Spinner /> : <Icon />}
           danger={isDanger}
-          disabled={isPending}
+          waiting={isPending}
           onSelect={onSelect}
         >
           {label}

@@ -33,14 +33,14 @@ export function MermaidDiagramViewer({ svg, onClose }: MermaidDiagramViewerProps
         <div role="group" aria-label="Diagram zoom controls">
           <IconButton
             aria-label="Zoom out"
-            disabled={zoom === ZOOM_STEP}
+            disabled={zoom === ZOOM_STEP && 'This is the smallest size.'}
             onClick={() => setZoom(Math.max(ZOOM_STEP, zoom - ZOOM_STEP))}
           >
             <ZoomOut />
           </IconButton>
           <IconButton
             aria-label="Zoom in"
-            disabled={zoom === MAX_ZOOM}
+            disabled={zoom === MAX_ZOOM && 'This is the largest size.'}
             onClick={() => setZoom(Math.min(MAX_ZOOM, zoom + ZOOM_STEP))}
           >
             <ZoomIn />

@@ -17,15 +17,21 @@ import { activeTable, duplicateTableAxis, moveTableAxis, type TableAxis } from '
 interface TableAction {
   label: string
   icon: LucideIcon
-  isPossible: boolean
+  /** Why it can't be done now. */
+  refusal: false | string
   run: () => void
 }
 
+const SPANNED = 'Some cells of this table span others.'
+
 function actionsFor(editor: Editor, axis: TableAxis): TableAction[] {
+  const isRectangular = activeTable(editor.state)?.rectangular ?? false
   const move = (label: string, icon: LucideIcon, direction: -1 | 1): TableAction => ({
     label,
     icon,
-    isPossible: moveTableAxis(editor, axis, direction, false),
+    refusal:
+      !moveTableAxis(editor, axis, direction, false) &&
+      (isRectangular ? `No ${axis} can be there.` : SPANNED),
     run: () => moveTableAxis(editor, axis, direction),
   })
   const command = (
@@ -35,13 +41,13 @@ function actionsFor(editor: Editor, axis: TableAxis): TableAction[] {
   ): TableAction => ({
     label,
     icon,
-    isPossible: change(editor.can().chain()).run(),
+    refusal: !change(editor.can().chain()).run() && `The table has no other ${axis}.`,
     run: () => change(editor.chain()).run(),
   })
   const duplicate: TableAction = {
     label: `Duplicate ${axis}`,
     icon: Copy,
-    isPossible: activeTable(editor.state)?.rectangular ?? false,
+    refusal: !isRectangular && SPANNED,
     run: () => duplicateTableAxis(editor, axis),
   }
   const own =
@@ -84,11 +90,11 @@ export const TableMenu = ({ editor, axis, anchorRef, onClose }: TableMenuProps) 
     placement="under"
     onClose={onClose}
   >
-    {actionsFor(editor, axis).map(({ label, icon: Icon, isPossible, run }) => (
+    {actionsFor(editor, axis).map(({ label, icon: Icon, refusal, run }) => (
       <FloatingMenuItem
         key={label}
         icon={<Icon />}
-        disabled={!isPossible}
+        disabled={refusal}
         onSelect={() => {
           run()
           editor.view.focus()

@@ -19,7 +19,7 @@ const STEPS: Record<string, { rows: number; columns: number }> = {
 }
 
 /** Inserts a table of a chosen size; it remembers the last one. */
-export function TablePicker({ editor, disabled }: { editor: Editor; disabled: boolean }) {
+export function TablePicker({ editor, canInsert }: { editor: Editor; canInsert: boolean }) {
   const trigger = useRef<HTMLButtonElement>(null)
   const grid = useRef<HTMLDivElement>(null)
   const [isOpen, setIsOpen] = useState(false)
@@ -66,7 +66,7 @@ export function TablePicker({ editor, disabled }: { editor: Editor; disabled: bo
       <ToolButton
         ref={trigger}
         label="Insert table"
-        disabled={disabled}
+        disabled={!canInsert && 'No table can stand here. Click into a plain line first.'}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}

@@ -108,17 +108,17 @@ export function EditorToolbar({ editor }: { editor: Editor }) {
           </ToolButton>
         ))}
         <hr aria-orientation="vertical" />
-        <TablePicker editor={editor} disabled={!state.canInsertTable} />
+        <TablePicker editor={editor} canInsert={state.canInsertTable} />
         <ToolButton
           label="Undo"
-          disabled={!state.canUndo}
+          disabled={!state.canUndo && 'Nothing has been changed yet.'}
           onClick={() => editor.chain().focus().undo().run()}
         >
           <Undo2 />
         </ToolButton>
         <ToolButton
           label="Redo"
-          disabled={!state.canRedo}
+          disabled={!state.canRedo && 'Nothing has been undone.'}
           onClick={() => editor.chain().focus().redo().run()}
         >
           <Redo2 />

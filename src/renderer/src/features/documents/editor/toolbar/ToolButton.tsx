@@ -1,8 +1,7 @@
-import type { ComponentProps } from 'react'
-import { IconButton } from '@renderer/kit/controls/IconButton'
+import { IconButton, type IconButtonProps } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 
-interface ToolButtonProps extends ComponentProps<'button'> {
+interface ToolButtonProps extends Omit<IconButtonProps, 'variant' | 'size'> {
   label: string
   /** Absent for a button that is never on. */
   isOn?: boolean
