@@ -16,11 +16,9 @@ export const isResolved = (failure: unknown): boolean =>
   failure instanceof LoomwellHttpError && failure.code === 'already_resolved'
 
 export function describeEmailDraftError(failure: unknown, fallback: string): string {
-  if (failure instanceof LoomwellHttpError) {
-    if (isAccessFailure(failure))
-      return 'Email draft access expired. Sign in again, then reopen the composer.'
-    return isRevisionConflict(failure) ? CHANGED_ELSEWHERE : failureMessage(failure, fallback)
-  }
+  if (isRevisionConflict(failure)) return CHANGED_ELSEWHERE
+  if (failure instanceof LoomwellHttpError && isAccessFailure(failure))
+    return 'Email draft access expired. Sign in again, then reopen the composer.'
   if (failure instanceof TypeError)
     return 'Loomwell could not reach the email draft service. Check your connection and try again.'
   return failureMessage(failure, fallback)

@@ -60,15 +60,13 @@ function createSaveSessions(connection: Connection): SaveSessions {
     // What is stored by itself has time for that while people answer.
     saveAll()
   }
-  globalThis.window?.addEventListener('beforeunload', askBeforeClosing)
-  globalThis.window?.addEventListener('pagehide', leave)
+  const { signal } = signIn
+  globalThis.window?.addEventListener('beforeunload', askBeforeClosing, { signal })
+  globalThis.window?.addEventListener('pagehide', leave, { signal })
   // Whoever has a network again does not wait for the next attempt.
-  globalThis.window?.addEventListener('online', saveAll)
-  signIn.signal.addEventListener('abort', () => {
+  globalThis.window?.addEventListener('online', saveAll, { signal })
+  signal.addEventListener('abort', () => {
     stopAccessChecks()
-    globalThis.window?.removeEventListener('beforeunload', askBeforeClosing)
-    globalThis.window?.removeEventListener('pagehide', leave)
-    globalThis.window?.removeEventListener('online', saveAll)
     leave()
     for (const session of sessions.values()) keepers.get(session)?.stop()
   })
@@ -96,7 +94,6 @@ function createSaveSessions(connection: Connection): SaveSessions {
 
   function open(document: LoomwellDocument, format: DocumentFormat): KeptSaveSession {
     const { id } = document
-    const { signal } = signIn
     const onStored = events.dispatchDocumentStored
     const session = createSaveSession(document, {
       client,
