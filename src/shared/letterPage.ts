@@ -3,9 +3,12 @@ import { isRecord } from './json/records'
 /** Tells how high a letter is, whenever a picture has come or its lines break differently. */
 const MEASURE = `{
   const page = document.documentElement
-  const tell = () => parent.postMessage({ type: 'lw:height', height: page.scrollHeight }, '*')
+  const tell = () => {
+    const height = page.scrollHeight
+    parent.postMessage({ type: 'lw:height', height, isWhole: document.readyState !== 'loading' }, '*')
+  }
   document.addEventListener('load', tell, true)
-  addEventListener('load', tell)
+  for (const type of ['DOMContentLoaded', 'load']) addEventListener(type, tell)
   let width = 0
   // It has no height before it is laid out for the first time.
   new ResizeObserver(() => {
@@ -19,7 +22,7 @@ const MEASURE = `{
  * browser's console names the new one.
  */
 export const LETTER_SOURCES =
-  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-MWXsePC6fWOlH7o4OX3klLbXENUZF33w21FTPl0ci3M='"
+  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-LM7zZOnnJ/7zEp0jmozf3QPVGOAVp+EqY5X+NlWplZk='"
 
 /**
  * A letter as a frame shows it. Without the style, its page would never be lower than the frame; a `meta` of its own
@@ -32,3 +35,7 @@ export const letterPage = (html: string): string =>
 /** What that page says of its height; null for any other message. */
 export const heightOf = (message: unknown): number | null =>
   isRecord(message) && message.type === 'lw:height' ? Number(message.height) : null
+
+/** Whether all of the letter has been laid out, but for its pictures. */
+export const isLaidOut = (message: unknown): boolean =>
+  isRecord(message) && message.type === 'lw:height' && message.isWhole === true

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
@@ -49,12 +49,16 @@ async function openDocument(name: string, html: string) {
     body: JSON.stringify({ as: 'tomas@northlight.example', path, content: html }),
   })
   expect(put.status).toBe(204)
+  await openFile(path)
+  return page.frameLocator('.stored-page')
+}
+
+async function openFile(path: string) {
   // The keyboard may still be in the document before.
   await page.evaluate('document.activeElement.blur()')
   await page.keyboard.press('Control+k')
-  await page.keyboard.type(name)
+  await page.keyboard.type(basename(path, '.html'))
   await page.getByText(path).first().click()
-  return page.frameLocator('.stored-page')
 }
 
 it('shows a document that lives by itself, and survives loading itself anew', async () => {
@@ -116,15 +120,38 @@ it('lets no document take the keyboard from whoever writes beside it', async () 
   await message.fill('')
 })
 
+const flood = (script: string) =>
+  `<p>Quiet</p><script>
+    const MANY = Array.from({ length: 1e6 }, (_, i) => ({ i }))
+    setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`
+
 it.each([
-  ['messages', `for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`],
-  ['megabytes', `parent.postMessage(new Uint8Array(5e7), '*')`],
-])('stops a document that sends more %s than its window can take', async (name, script) => {
-  const flood = await openDocument(
-    `Flood of ${name}`,
-    `<p>Quiet</p><script>setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`,
-  )
-  await flood.getByText('This page was stopped').waitFor()
+  ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
+  ['megabytes', flood(`for (let i = 0; i < 9; i++) parent.postMessage(MANY, '*')`)],
+  ['shapes', drawing(9)],
+  ['steps', '<script>for (;;);</script>'],
+])('says so in place of a document with more %s than its window can take', async (name, html) => {
+  await openDocument(`Too many ${name}`, html)
+  await page.getByText('This page is too complex to show').waitFor()
+  // Another document doesn't wait for it.
+  const next = await openDocument(`After ${name}`, '<p>Quick</p>')
+  await next.getByText('Quick').waitFor({ timeout: 10_000 })
+})
+
+it('says so in place of a picture that nobody could draw, and saves it', async () => {
+  const [maria] = deployment.data.people
+  if (!maria) throw new Error('Nobody works here.')
+  const { node } = deployment.data.knowledge.open('engineering/Lamp 2/Parts.webp', maria)
+  Object.assign(node, { bytes: Buffer.from(drawing(9)), content_type: 'image/svg+xml' })
+  await openFile('engineering/Lamp 2/What changed.md')
+  await page.getByText('This picture is too complex to show').waitFor()
+  await openFile('engineering/Lamp 2/Parts.webp')
+  await page.getByText('People kept the first lamp').waitFor({ state: 'detached' })
+  await page.getByText('This picture is too complex to show').waitFor()
+  await page.getByRole('button', { name: 'Save file' }).click()
+  const dialog = await program.findWindow('Save file')
+  expect(await dialog.locator('input').inputValue()).toBe('Parts.webp')
+  await dialog.close()
 })
 
 async function openLetter(signature: string) {
@@ -162,6 +189,7 @@ it('leaves the keyboard to whoever answers a letter with a drawing that nobody c
   await page.waitForTimeout(1000)
   await page.keyboard.type('Still here')
   await body.getByText('Still here').waitFor({ timeout: 5000 })
+  await page.getByText('This part of the e-mail is too complex to show').waitFor()
 })
 
 it('runs no script that got into its own page as text', async () => {

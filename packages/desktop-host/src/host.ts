@@ -98,6 +98,8 @@ export interface HostWindows {
   programWithKeyboard(): Promise<string>
   /** Whether a page can show this picture. Some drawings would keep its window busy for ever. */
   canBeDrawn(picture: { type: string; bytes: Uint8Array }): Promise<boolean>
+  /** A picture of the web that a page asked for and didn't get for that reason. */
+  findRefusedPicture(url: string): { bytes: Uint8Array } | undefined
   /** The program's windows, without the overlays. */
   all(): readonly HostWindow[]
   /** Makes a small picture of a page above all programs, hidden at first. */

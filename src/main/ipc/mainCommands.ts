@@ -1,5 +1,6 @@
-import type { HostWindow } from '@loomwell/desktop-host'
+import type { HostWindow, HostWindows } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
+import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
 import type { Instances } from '../instances'
 import type { BrowserFlows } from '../oauth'
 import type { HandlePrintDocument } from '../printPreview'
@@ -66,6 +67,16 @@ export function browserFlowCommands(
     loomwell_mcp_desktop_connect: connect(flows.mcpDesktopConnect),
   }
 }
+
+/** Null for a picture that is missing for another reason. */
+export const pictureCommands = (
+  windows: Pick<HostWindows, 'findRefusedPicture'>,
+): MainCommands => ({
+  loomwell_fetch_refused_picture({ url }) {
+    const picture = windows.findRefusedPicture(String(url))
+    return picture ? { bytes: picture.bytes, contentType: UNDRAWABLE_TYPE } : null
+  },
+})
 
 export const fileCommands = (saver: FileSaver, print: HandlePrintDocument): MainCommands => ({
   loomwell_save_text_file: (args, window) => saver.handleSaveTextFile(args, window),

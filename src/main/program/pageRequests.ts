@@ -10,6 +10,7 @@ import { localFolderHandlers } from '../ipc/localFolderHandlers'
 import {
   browserFlowCommands,
   fileCommands,
+  pictureCommands,
   sessionCommands,
   windowStateCommands,
 } from '../ipc/mainCommands'
@@ -61,6 +62,7 @@ export function servePageRequests(parts: Parts): void {
         }),
         onActiveDeployment,
       ),
+      ...pictureCommands(windows),
       ...fileCommands(
         createFileSaver({ dialogs }),
         createPrintPreview({

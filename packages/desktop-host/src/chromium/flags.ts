@@ -20,6 +20,8 @@ const ENABLED_FEATURES = [
   'LocalNetworkAccessChecksWebRTC',
   // Pages can forbid their frames to take the keyboard.
   'BlockingFocusWithoutUserActivation',
+  // Each framed document has a process of its own, so that one that never ends holds up no other.
+  'IsolateSandboxedIframes:grouping/per-document',
 ]
 
 /** What turns a browser into the window engine of one program. */

@@ -102,14 +102,43 @@ export async function fetchForLetter(url: URL): Promise<Picture | null> {
   return bytes && { type: answer.headers.get('content-type') ?? '', bytes }
 }
 
+/** Pictures that no page can show, by their addresses. People can still save them. */
+export interface RefusedPictures {
+  keep(url: string, picture: Picture): void
+  find(url: string): Picture | undefined
+}
+
+const MAX_REFUSED = 16
+
+export function createRefusedPictures(): RefusedPictures {
+  const kept = new Map<string, Picture>()
+  return {
+    keep(url, picture) {
+      kept.delete(url)
+      kept.set(url, picture)
+      const [oldest = ''] = kept.keys()
+      if (kept.size > MAX_REFUSED) kept.delete(oldest)
+    },
+    find: (url) => kept.get(url),
+  }
+}
+
+interface PictureRules {
+  origin: string
+  canBeDrawn: CanBeDrawn
+  refusedPictures: RefusedPictures
+}
+
 export async function answerWithPicture(
   session: ProtocolSession,
-  { origin, canBeDrawn }: { origin: string; canBeDrawn: CanBeDrawn },
-  requestId: string,
+  { origin, canBeDrawn, refusedPictures }: PictureRules,
+  { requestId, request }: ProtocolEvent<'Fetch.requestPaused'>,
   loading: Promise<Picture | null>,
 ): Promise<void> {
   const picture = await loading.catch(() => null)
-  if (!picture || !(await canBeDrawn(picture))) {
+  const isRefused = picture !== null && !(await canBeDrawn(picture))
+  if (isRefused) refusedPictures.keep(request.url, picture)
+  if (!picture || isRefused) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
     return
   }

@@ -2,7 +2,13 @@ import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
 import type { CanBeDrawn } from './drawings'
 import { answerFromFolder, isPlace } from './pages'
-import { answerWithPicture, fetchForLetter, LOOKS, type LoadPicture } from './pictures'
+import {
+  answerWithPicture,
+  fetchForLetter,
+  LOOKS,
+  type LoadPicture,
+  type RefusedPictures,
+} from './pictures'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 import { serveStranger } from './strangers'
 
@@ -15,6 +21,7 @@ export interface RequestRules {
   admittedOrigins(): readonly string[]
   loadPicture: LoadPicture
   canBeDrawn: CanBeDrawn
+  refusedPictures: RefusedPictures
 }
 
 /** The rules for one window. */
@@ -105,10 +112,10 @@ async function decide(
     await servePage(session, rules.pages(), paused, url, isReady)
   } else if (isText && resourceType === 'Image' && !isAdmitted) {
     // Texts from elsewhere name images, and what answers in private networks may do more than send one.
-    await answerWithPicture(session, rules, requestId, rules.loadPicture(url.href))
+    await answerWithPicture(session, rules, paused, rules.loadPicture(url.href))
   } else if (isLetter && isAdmitted && LOOKS.has(resourceType)) {
     // A letter has no origin that an answer could name.
-    await answerWithPicture(session, { ...rules, origin: '*' }, requestId, fetchForLetter(url))
+    await answerWithPicture(session, { ...rules, origin: '*' }, paused, fetchForLetter(url))
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {

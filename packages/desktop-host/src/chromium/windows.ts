@@ -5,7 +5,7 @@ import type { PipeBridge } from './bridge'
 import type { Browser } from './browser'
 import { createDrawingTrial } from './drawings'
 import { createOverlay, UnseenWindow } from './overlay'
-import { createPictureLoader } from './pictures'
+import { createPictureLoader, createRefusedPictures } from './pictures'
 import type { Neighbourhood, Point } from './placement'
 import { PrintWindow } from './printWindow'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
@@ -35,6 +35,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
   const canBeDrawn = createDrawingTrial(browser)
+  const refusedPictures = createRefusedPictures()
 
   const lastPlaces = new Map<string, Point>()
   const neighbourhood: Neighbourhood = {
@@ -51,6 +52,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       admittedOrigins: () => admittedOrigins(),
       loadPicture: createPictureLoader(browser),
       canBeDrawn,
+      refusedPictures,
       pages() {
         if (!pages) throw new Error('The program has not said where its pages are.')
         return pages
@@ -125,6 +127,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       return createOverlay(window, surfaces, overlayOptions)
     },
     canBeDrawn,
+    findRefusedPicture: refusedPictures.find,
     find,
     async closeAll() {
       await Promise.all(

@@ -101,6 +101,7 @@ function createTestWindows(
     programWithKeyboard: async () => machine.programWithKeyboard,
     hasKeyboard: async () => !machine.isElsewhere && windows.some(({ isFocused }) => isFocused),
     canBeDrawn: () => Promise.resolve(true),
+    findRefusedPicture: () => undefined,
     all: () => windows.filter((window) => !window.isDestroyed),
     overlays,
     createOverlay(options) {

@@ -1,5 +1,6 @@
 import type { JsonRecord } from '@shared/json/records'
 import { createTestClock } from '@shared/testing/testClock'
+import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -317,7 +318,7 @@ it('reports a changed profile to the session of its token, and only a changed on
   expect(onCurrentUserUpdated).toHaveBeenCalledTimes(1)
 })
 
-it('hands on a drawing that no window could show as a file that people can only save', async () => {
+it('hands on a drawing that no window could show under a type that no page takes for a picture', async () => {
   answer = (response) => response.setHeader('Content-Type', 'image/svg+xml').end('<svg/>')
   const assetIf = async (isQuick: boolean) => {
     const context = { canBeDrawn: () => Promise.resolve(isQuick) }
@@ -325,5 +326,5 @@ it('hands on a drawing that no window could show as a file that people can only 
   }
   const bytes = new Uint8Array(Buffer.from('<svg/>'))
   expect(await assetIf(true)).toMatchObject({ bytes, contentType: 'image/svg+xml' })
-  expect(await assetIf(false)).toMatchObject({ bytes, contentType: 'application/octet-stream' })
+  expect(await assetIf(false)).toMatchObject({ bytes, contentType: UNDRAWABLE_TYPE })
 })

@@ -7,6 +7,7 @@ import {
 } from '@shared/loomwellProtocol'
 import { requiredText } from '@shared/loomwellProtocol/commands'
 import { textOf, type JsonRecord } from '@shared/json/records'
+import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
 import { downloadAsset, LoomwellClientError } from '../transport'
 import type { CommandHandler } from './context'
 
@@ -18,8 +19,7 @@ const assetDownload =
     const asset = await downloadAsset(baseUrl + pathOf(args), accessToken, clock)
     const { bytes, contentType: type } = asset
     const isShowable = !canBeDrawn || (await canBeDrawn({ type, bytes }))
-    // People can still save what no page takes for a picture.
-    return isShowable ? asset : { ...asset, contentType: 'application/octet-stream' }
+    return isShowable ? asset : { ...asset, contentType: UNDRAWABLE_TYPE }
   }
 
 export const downloadCommands: Record<string, CommandHandler> = {

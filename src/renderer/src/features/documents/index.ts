@@ -34,7 +34,6 @@ export {
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
 export { hasEditor, isSlideDocument, saysReadOnly, viewerToolsLabel } from './documentKinds'
-
 export { useUnsavedDocumentNotices } from './saving/useUnsavedDocumentNotices'
 export { EntityPreview } from './preview/EntityPreview'
 export { RawSourceView } from './preview/RawSourceView'

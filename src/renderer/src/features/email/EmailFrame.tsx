@@ -1,8 +1,8 @@
-import { useEffect, useRef } from 'react'
 import { LETTERS } from '@shared/framedPages'
-import { heightOf, letterPage } from '@shared/letterPage'
+import { heightOf, isLaidOut, letterPage } from '@shared/letterPage'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
+import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
 
 /** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
 export const hasColours = (html: string): boolean => /color|background|<img/i.test(html)
@@ -14,23 +14,22 @@ const PAPER_STYLE =
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
 export function EmailFrame({ title, html }: { title: string; html: string }) {
   const isPlain = !hasColours(html)
-  const frame = useRef<HTMLIFrameElement>(null)
-  useEffect(() => {
-    function receive({ source, data }: MessageEvent) {
-      const { current } = frame
-      const height = source === current?.contentWindow && heightOf(data)
-      if (current && height) current.style.height = `${height}px`
-    }
-    window.addEventListener('message', receive)
-    return () => window.removeEventListener('message', receive)
-  }, [])
+  const save = useFileSaving()
   return (
     <FramedDocument
-      ref={frame}
       className={classNames('email-frame', isPlain && 'email-frame--plain')}
       title={title}
       sandbox="allow-scripts"
       site={LETTERS}
+      onMessage={(data, frame) => {
+        const height = heightOf(data)
+        if (height) frame.style.height = `${height}px`
+      }}
+      isLaidOut={isLaidOut}
+      instead={{
+        what: 'This part of the e-mail',
+        onSave: () => save(new Blob([html], { type: 'text/html' }), `${title}.html`),
+      }}
       html={letterPage((isPlain ? PLAIN_STYLE : PAPER_STYLE) + html)}
       tabIndex={-1}
     />

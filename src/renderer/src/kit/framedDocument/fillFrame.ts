@@ -1,5 +1,5 @@
 import { PROGRAM_ORIGIN } from '@shared/framedPages'
-import { stopFloods } from './stopFloods'
+import { watchFloods } from './watchFloods'
 
 declare global {
   /** What the frames of this page show, by its key. The main process reads it when a frame asks. */
@@ -11,19 +11,26 @@ const texts = new WeakMap<Element, string>()
 /** What a frame was filled with, to be printed. */
 export const textInFrame = (frame: Element): string => texts.get(frame) ?? ''
 
+interface FrameEvents {
+  /** All of it has loaded. */
+  onShown(): void
+  /** It says more than the window can hear. */
+  onFlood(): void
+}
+
 /**
- * Shows in a frame what somebody else has written, with the rights that its sandbox names. `onShown` runs
- * whenever all of it has loaded. Returns how to forget the text, after which the frame cannot load it anew.
+ * Shows in a frame what somebody else has written, with the rights that its sandbox names. Returns how to forget
+ * the text, after which the frame cannot load it anew.
  */
 export function fillFrame(
   frame: HTMLIFrameElement,
   site: string,
   html: string,
-  onShown: () => void,
+  { onShown, onFlood }: FrameEvents,
 ): () => void {
   texts.set(frame, html)
   frame.addEventListener('load', onShown)
-  const stopWatching = stopFloods(frame)
+  const stopWatching = watchFloods(frame, onFlood)
   const stop = () => {
     frame.removeEventListener('load', onShown)
     stopWatching()
@@ -41,4 +48,12 @@ export function fillFrame(
     stop()
     pages.delete(key)
   }
+}
+
+/** Ends the page of a frame at once, by taking it out of the window: another address would wait until it has time. */
+export function emptyFrame(frame: HTMLIFrameElement): void {
+  const { parentNode, nextSibling } = frame
+  frame.remove()
+  frame.removeAttribute('srcdoc')
+  parentNode?.insertBefore(frame, nextSibling)
 }

@@ -1,10 +1,12 @@
 import { counted } from '@shared/text/counted'
 import { flag, having, nullable, number, text, type Checked } from '@shared/json/checks'
 import { LETTERS } from '@shared/framedPages'
+import { isLaidOut, letterPage } from '@shared/letterPage'
 import { FileText, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
+import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
 import './outputs.css'
 
 export const isPdfDraft = having(
@@ -35,6 +37,7 @@ export function GeneratedPdfCard({
   onDownload,
 }: GeneratedPdfCardProps) {
   const { title, estimatedPages = 0, hasCurrentPdf, warning, previewHtml, currentPdf } = draft
+  const save = useFileSaving()
   const [running, setRunning] = useState<'finalize' | 'download' | null>(null)
 
   async function run(name: 'finalize' | 'download', action: (draft: PdfDraft) => Promise<void>) {
@@ -62,14 +65,18 @@ export function GeneratedPdfCard({
           {warning.message}
         </small>
       )}
-      {/* Its own origin lets it load its fonts and pictures. Scripts and forms stay off, and so do links, which
-      want a new window that the frame may not open. */}
+      {/* Links want a new window, which the frame may not open. */}
       <FramedDocument
         className="pdf-preview"
         title={`${title} preview`}
-        html={`<base target="_blank">${previewHtml}`}
-        sandbox="allow-same-origin"
+        html={letterPage(`<base target="_blank">${previewHtml}`)}
+        sandbox="allow-scripts"
         site={LETTERS}
+        isLaidOut={isLaidOut}
+        instead={{
+          what: 'This preview',
+          onSave: () => save(new Blob([previewHtml], { type: 'text/html' }), `${title}.html`),
+        }}
       />
       <div className="message-output-actions">
         {onFinalize && (

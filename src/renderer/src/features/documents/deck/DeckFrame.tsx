@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { isRecord } from '@shared/json/records'
+import { useSourceDownload } from '../download/useSourceDownload'
 import { SwappedFrame } from '../frames/SwappedFrame'
 import { useFrameImages } from '../frames/useFrameImages'
 import { imageInDeck, type ImagePlace } from '../images/documentImages'
@@ -29,6 +30,7 @@ export function DeckFrame({ text, title, place, onExit, onShown, ...props }: Dec
   }, [text, newest])
   const ownPlace = useRef<SlidePlace>(undefined)
   const { at = ownPlace } = props
+  const save = useSourceDownload(place)
   const sendImage = useFrameImages(place, imageInDeck)
   return (
     <SwappedFrame
@@ -42,6 +44,7 @@ export function DeckFrame({ text, title, place, onExit, onShown, ...props }: Dec
         })
       }
       isReady={isSlideState}
+      onSave={(deck) => save(deck.text)}
       onMessage={(_deck, data, reply) => {
         sendImage(data, reply)
         if (isSlideState(data)) {

@@ -6,6 +6,7 @@ import type { AccessLevel } from '@renderer/services/loomwell/knowledge/document
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { frameTitle } from '../frames/framedPage'
 import type { ImagePlace } from '../images/documentImages'
 import { deckText } from '../saving/documentFormat'
 import { useSaveSession } from '../saving/saveSessions'
@@ -52,8 +53,6 @@ export function DeckView(props: DeckViewProps) {
   )
 }
 
-const titleOf = ({ title, path }: LoomwellDocument) => title || path
-
 interface SlidesProps extends DeckViewProps {
   text: string
   at?: RefObject<SlidePlace | undefined>
@@ -61,7 +60,7 @@ interface SlidesProps extends DeckViewProps {
 
 const Slides = ({ document, place, text, at }: SlidesProps) => (
   <div className="deck-stage">
-    <DeckFrame text={text} title={titleOf(document)} place={place} at={at} />
+    <DeckFrame text={text} title={frameTitle(document)} place={place} at={at} />
   </div>
 )
 
@@ -128,7 +127,7 @@ function PresentButton({ document, place, text, canPresent }: DeckViewProps & { 
       {isPresenting && (
         <Presentation
           text={text}
-          title={titleOf(document)}
+          title={frameTitle(document)}
           place={place}
           onEnd={() => setIsPresenting(false)}
         />

@@ -21,13 +21,15 @@ const sanitizeFilename = (name: string) =>
 /** The ending of a file; "Release 1.5" and "Dr. Smith" have none. */
 const EXTENSION = /\.(?!\d+$)[^.\s]+$/
 
-function filename({ title, path }: LoomwellDocument, extension: string, fallbackTitle?: string) {
+function filename({ title, path }: DocumentText, extension: string, fallbackTitle?: string) {
   const base = fallbackTitle || title || lastSegment(path) || 'document'
   return `${sanitizeFilename(base.trim().replace(EXTENSION, '')) || 'document'}.${extension}`
 }
 
+type DocumentText = Pick<LoomwellDocument, 'path' | 'content'> & Partial<LoomwellDocument>
+
 /** A document as a file that other programs read. */
-export function documentFile(document: LoomwellDocument, fallbackTitle?: string) {
+export function documentFile(document: DocumentText, fallbackTitle?: string) {
   const { content: contents, path, displayName } = document
   if (isYamlDocument(document)) {
     const name = displayName || lastSegment(path) || path
@@ -47,7 +49,7 @@ export function documentFile(document: LoomwellDocument, fallbackTitle?: string)
 /** In the program people choose where; they may also choose not to. */
 export async function downloadDocumentFile(
   { runCommandOr }: Pick<LoomwellTransport, 'runCommandOr'>,
-  document: LoomwellDocument,
+  document: DocumentText,
   fallbackTitle?: string,
 ) {
   const { type, ...request } = documentFile(document, fallbackTitle)

@@ -1,5 +1,6 @@
 import { isRecord } from '@shared/json/records'
 import { useRef } from 'react'
+import { useSourceDownload } from '../download/useSourceDownload'
 import { imageInPage, type ImagePlace } from '../images/documentImages'
 import { framedPage } from './framedPage'
 import { SwappedFrame } from './SwappedFrame'
@@ -19,7 +20,7 @@ interface PageFrameProps<Page extends PageInFrame> {
   script?: string
   onMessage?: (page: Page, data: unknown, reply: (message: unknown) => void) => void
   /** As in `SwappedFrame`. */
-  isDeed?: (data: unknown) => boolean
+  isChange?: (data: unknown) => boolean
 }
 
 /** Where people have scrolled to in each page, also while it is closed. */
@@ -32,9 +33,10 @@ export function PageFrame<Page extends PageInFrame>({
   place,
   script,
   onMessage,
-  isDeed,
+  isChange,
 }: PageFrameProps<Page>) {
   const sendImage = useFrameImages(place, imageInPage)
+  const save = useSourceDownload(place)
   /** Where the keyboard is in the page; the next load goes on there. */
   const focus = useRef<unknown>(null)
   return (
@@ -43,7 +45,8 @@ export function PageFrame<Page extends PageInFrame>({
       title={title}
       build={({ html }) => framedPage(html, script)}
       isReady={isReady}
-      isDeed={isDeed}
+      isChange={isChange}
+      onSave={({ html }) => save(html)}
       onMessage={(page, data, reply) => {
         sendImage(data, reply)
         if (isFocus(data)) focus.current = data.place

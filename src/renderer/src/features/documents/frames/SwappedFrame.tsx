@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { isRecord } from '@shared/json/records'
 import { systemClock } from '@shared/time/clock'
 import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
@@ -10,6 +10,8 @@ interface SwappedFrameProps<Page extends { id: number }> {
   newest: Page
   title: string
   build(page: Page): string
+  /** Saves the page as it is stored, for whoever can't be shown it. */
+  onSave(page: Page): void
   /** What the frame says, and a way to answer it. */
   onMessage(page: Page, data: unknown, reply: (message: unknown) => void): void
   /** The message that says that there is something to see. */
@@ -18,7 +20,7 @@ interface SwappedFrameProps<Page extends { id: number }> {
    * Messages that tell what the person has done. As long as they have done nothing there, such a message is the
    * page's own idea, and waits.
    */
-  isDeed?(data: unknown): boolean
+  isChange?(data: unknown): boolean
 }
 
 /** A frame that has loaded and says nothing is shown after all. */
@@ -49,7 +51,8 @@ function Frame<Page extends { id: number }>({
   build,
   onMessage,
   isReady,
-  isDeed,
+  isChange,
+  onSave,
   onReady,
 }: FrameProps<Page>) {
   const frame = useRef<HTMLIFrameElement>(null)
@@ -68,41 +71,40 @@ function Frame<Page extends { id: number }>({
     onReady()
   }
   /** The newest of each type; null once the person has used the page. */
-  const deeds = useRef<Map<unknown, unknown> | null>(new Map())
+  const heldChanges = useRef<Map<unknown, unknown> | null>(new Map())
+  const hasFocus = () => document.activeElement === frame.current
+
+  function hear(data: unknown) {
+    onMessage(page, data, (message) => frame.current?.contentWindow?.postMessage(message, '*'))
+    if (isReady(data)) show()
+  }
+  function hearHeld() {
+    const held = heldChanges.current
+    heldChanges.current = null
+    held?.forEach((data) => hear(data))
+  }
+  function receive(data: unknown) {
+    if (hasFocus()) hearHeld()
+    if (isKey(data) && hasFocus()) {
+      const key = new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true })
+      frame.current?.dispatchEvent(key)
+    }
+    if (heldChanges.current && isChange?.(data))
+      heldChanges.current.set(Reflect.get(Object(data), 'type'), data)
+    else hear(data)
+  }
+
+  // The page tells of a press before the focus has moved there.
+  const followFocus = useEffectEvent(() => void setTimeout(() => hasFocus() && hearHeld()))
+  // Somebody brings something, and may drop it there.
+  const followDrag = useEffectEvent(hearHeld)
   useEffect(() => {
-    const hasFocus = () => document.activeElement === frame.current
-    function hear(data: unknown) {
-      onMessage(page, data, (message) => frame.current?.contentWindow?.postMessage(message, '*'))
-      if (isReady(data)) show()
-    }
-    function believe() {
-      const waiting = deeds.current
-      deeds.current = null
-      waiting?.forEach((data) => hear(data))
-    }
-    function receive({ source, data }: MessageEvent) {
-      if (!frame.current || source !== frame.current.contentWindow) return
-      if (hasFocus()) believe()
-      if (isKey(data) && hasFocus()) {
-        const key = new KeyboardEvent('keydown', { ...data, bubbles: true, cancelable: true })
-        frame.current.dispatchEvent(key)
-      }
-      if (deeds.current && isDeed?.(data))
-        deeds.current.set(Reflect.get(Object(data), 'type'), data)
-      else hear(data)
-    }
-    // The page tells of a press before the focus has moved there.
-    const followFocus = () => void setTimeout(() => hasFocus() && believe())
-    window.addEventListener('message', receive)
-    window.addEventListener('blur', followFocus)
-    // Somebody brings something, and may drop it there.
-    window.addEventListener('dragenter', believe)
-    return () => {
-      window.removeEventListener('message', receive)
-      window.removeEventListener('blur', followFocus)
-      window.removeEventListener('dragenter', believe)
-    }
-  })
+    const life = new AbortController()
+    const { signal } = life
+    window.addEventListener('blur', () => followFocus(), { signal })
+    window.addEventListener('dragenter', () => followDrag(), { signal })
+    return () => life.abort()
+  }, [])
   return (
     <FramedDocument
       ref={frame}
@@ -110,6 +112,9 @@ function Frame<Page extends { id: number }>({
       title={title}
       sandbox={STORED_PAGE_SANDBOX}
       html={html}
+      onMessage={receive}
+      isLaidOut={isReady}
+      instead={{ what: 'This page', isAlone: true, onSave: () => onSave(page) }}
       onShown={() => (cancelSilence.current = systemClock.after(SILENCE_MS, show))}
     />
   )

@@ -65,7 +65,8 @@
   const PATIENCE_MS = 2000
   let isReady = false
   function tellReady() {
-    if (!isReady) post('lw:ready')
+    // What can never be laid out says nothing from here on.
+    if (!isReady && document.documentElement.offsetHeight >= 0) post('lw:ready')
     isReady = true
   }
   const isMissing = (image) =>

@@ -6,6 +6,7 @@ import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/doc
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { DocumentConflicts } from '../conflicts/DocumentConflicts'
+import { frameTitle } from '../frames/framedPage'
 import { PageFrame } from '../frames/PageFrame'
 import type { ImagePlace } from '../images/documentImages'
 import { StoredPage } from '../preview/StoredPage'
@@ -19,7 +20,7 @@ import { SaveButton } from '../toolbar/SaveButton'
 import { SaveIndicator } from '../toolbar/SaveIndicator'
 import captureScript from './capture.js?raw'
 import { createLivePage } from './createLivePage'
-import { isDeed, isEditMessage, isPasteMessage } from './frameMessages'
+import { isChange, isEditMessage, isPasteMessage } from './frameMessages'
 import { SyncButton } from './liveButtons'
 import './HtmlDocumentView.css'
 import { PageToolbar } from './PageToolbar'
@@ -55,7 +56,7 @@ export function HtmlDocumentView(props: HtmlDocumentViewProps) {
           status={<ReadOnlyStatus isKept={false} explanation={READ_ONLY} />}
         />
       )}
-      <StoredPage html={document.content} title={titleOf(document)} place={place} />
+      <StoredPage html={document.content} title={frameTitle(document)} place={place} />
     </div>
   )
 }
@@ -64,8 +65,6 @@ const READ_ONLY = "Read-only — you can interact, but changes won't be saved"
 
 const NOTHING_TO_EDIT =
   'Could not locate the editable region — save aborted. Try refreshing the document.'
-
-const titleOf = ({ title, path }: LoomwellDocument) => title || path
 
 function LivePageView({
   connection,
@@ -136,10 +135,10 @@ function LivePageView({
       >
         <PageFrame
           newest={loaded}
-          title={titleOf(document)}
+          title={frameTitle(document)}
           place={place}
           script={captureScript}
-          isDeed={isDeed}
+          isChange={isChange}
           onMessage={(from, data, reply) => {
             if (isEditMessage(data)) from.receive(data, reply)
             else if (canEdit && isPasteMessage(data)) images.take(data)

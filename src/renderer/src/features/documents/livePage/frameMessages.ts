@@ -45,5 +45,5 @@ export function isPasteMessage(data: unknown): data is PasteMessage {
 }
 
 /** Whether a message has something written: a page must not do that in the name of whoever only looks at it. */
-export const isDeed = (data: unknown): boolean =>
+export const isChange = (data: unknown): boolean =>
   isPasteMessage(data) || (isEditMessage(data) && 'html' in data)

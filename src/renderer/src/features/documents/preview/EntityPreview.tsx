@@ -1,6 +1,9 @@
 import { type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
+import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
 import { WorkflowFilePreview } from '@renderer/features/workflowGraph'
+import { NotShown } from '@renderer/kit/controls/NotShown'
+import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
 import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
@@ -62,11 +65,20 @@ export function EntityPreview(props: EntityPreviewProps) {
   if (node.kind === 'document') return <DocumentPreview {...props} document={node.document} />
   const { asset, kind } = node
   const context = { companyWide, citationConversationId }
+  if (asset.contentType === UNDRAWABLE_TYPE) return <RefusedPicture asset={asset} />
   if (kind === 'image') return <ImagePreview key={asset.objectUrl} {...{ asset, context }} />
   if (kind === 'other') return <AssetCard {...{ asset, context }} key={asset.path} />
   // The browser would give a third of the width to small pictures of the pages.
   const src = `${asset.viewerUrl ?? asset.objectUrl}#navpanes=0`
   return <iframe className="file-browser-asset-frame" src={src} title={asset.title} />
+}
+
+function RefusedPicture({ asset }: { asset: PreviewAsset }) {
+  const save = useFileSaving()
+  async function saveHeld() {
+    save(await (await fetch(asset.objectUrl)).blob(), asset.title)
+  }
+  return <NotShown isAlone what="This picture" onSave={() => void saveHeld()} />
 }
 
 /** Some images are known to other programs only. */

@@ -10,6 +10,7 @@ export interface PreviewAsset {
   objectUrl: string
   /** Where the browser's viewer finds it under its own name. */
   viewerUrl?: string
+  contentType?: string
 }
 
 /** What a host has read and wants to show. */
@@ -26,6 +27,6 @@ export function previewNodeOf(reader: DocumentReaderState): PreviewNode | null {
   if (!path) return null
   if (view === 'folder') return { kind: 'folder', path }
   if (!objectUrl) return null
-  const asset = { path, objectUrl, viewerUrl, title: documentName(reader) }
+  const asset = { path, objectUrl, viewerUrl, contentType, title: documentName(reader) }
   return { kind: assetKindFromContentType(contentType) ?? 'other', asset }
 }

@@ -60,9 +60,9 @@ export function openFilesOf(connection: Pick<Connection, 'transport'>) {
     // Nobody would release the bytes of a file that is not shown.
     signal.throwIfAborted()
     const contentType = bytes.contentType || hint.contentType || ''
-    const { objectUrl, viewerUrl } = showAsset(kind, path, { ...bytes, contentType })
+    const shown = showAsset(kind, path, { ...bytes, contentType })
     return {
-      node: { kind, asset: { path, title: lastSegment(path) ?? path, objectUrl, viewerUrl } },
+      node: { kind, asset: { path, title: lastSegment(path) ?? path, ...shown } },
       companyWide,
       accessSource: bytes.accessSource ?? hint.accessSource,
       contentType,

@@ -1,6 +1,10 @@
 import { type ComponentProps, type ReactNode, use, useState } from 'react'
+import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
+import { useConnection } from '@renderer/services/session/connection'
+import { isWebAddress } from '@shared/text/webAddress'
 import { SurfaceContext } from '../surface'
 import type { ImageAsset } from './imagePaths'
+import { RefusedImage } from './RefusedImage'
 import { useAssetImage } from './useAssetImage'
 
 type Attributes = Pick<ComponentProps<'img'>, 'title' | 'className' | 'style' | 'width' | 'height'>
@@ -14,11 +18,12 @@ export interface ImageLook extends Attributes {
 /** An image of the workspace: read with the person's rights, never by its address. */
 export function WorkspaceImage({ asset, ...look }: ImageLook & { asset: ImageAsset }) {
   const { documentPath, companyWide, citationConversationId } = use(SurfaceContext)
-  const { url } = useAssetImage(asset, {
+  const { url, refused } = useAssetImage(asset, {
     companyWide,
     citationConversationId,
     referrer: documentPath,
   })
+  if (refused) return <RefusedImage file={refused} name={look.alt} />
   return url ? <ShownImage {...look} url={url} /> : look.fallback
 }
 
@@ -30,8 +35,19 @@ export function ShownImage({
   fallback,
   ...attributes
 }: ImageLook & { url: string }) {
-  const [failedUrl, setFailedUrl] = useState<string | null>(null)
-  if (failedUrl === url) return fallback
+  const connection = useConnection()
+  const [failure, setFailure] = useState<{ url: string; refused?: Blob | null } | null>(null)
+  if (failure?.url === url) {
+    return failure.refused ? <RefusedImage file={failure.refused} name={alt} /> : fallback
+  }
+
+  async function lookWhy() {
+    setFailure({ url })
+    if (!connection || !isWebAddress(url)) return
+    const { fetchRefusedPicture } = createAssetClient(connection.transport)
+    const refused = await fetchRefusedPicture(url).catch(() => null)
+    setFailure((newest) => (newest?.url === url ? { url, refused } : newest))
+  }
   return (
     <img
       {...attributes}
@@ -41,7 +57,7 @@ export function ShownImage({
       decoding="async"
       loading="lazy"
       referrerPolicy="no-referrer"
-      onError={() => setFailedUrl(url)}
+      onError={() => void lookWhy()}
     />
   )
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
@@ -14,6 +15,8 @@ export interface AssetImage {
   /** Null until the image is there, and when it is refused. */
   url: string | null
   hasFailed: boolean
+  /** In place of the address: the file of an image that no page can show. */
+  refused?: Blob
 }
 
 const LOADING: AssetImage = { url: null, hasFailed: false }
@@ -44,6 +47,10 @@ export function useAssetImage(
     }
     readUntilAnswered(read, signal).then(
       ({ blob }) => {
+        if (blob.type === UNDRAWABLE_TYPE) {
+          setImage({ url: null, hasFailed: false, refused: blob })
+          return
+        }
         loaded = URL.createObjectURL(blob)
         setImage({ url: loaded, hasFailed: false })
       },

@@ -31,6 +31,9 @@ export interface AssetClient {
   fetchKnowledgeAssetBlobForDownload(path: string, context?: ReadContext): Promise<KnowledgeAsset>
   fetchKnowledgeAssetBlobById(assetId: string, context?: ReadContext): Promise<KnowledgeAsset>
 
+  /** A picture of the web that the program shows to no page, because it would keep its window busy for ever. */
+  fetchRefusedPicture(url: string): Promise<Blob | null>
+
   /** In the program the person chooses where. Resolves with false when they would rather not. */
   saveBlobToDisk(blob: Blob, filename: string): Promise<boolean>
   /** Saves what the deployment serves at a path of its own or at a whole address. */
@@ -79,6 +82,12 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
       return read('_by_id', { assetId, ...args }, () =>
         knowledgeAssetByIdPath(assetId, knowledgeReadQuery(args)),
       )
+    },
+
+    async fetchRefusedPicture(url) {
+      const none = async () => null
+      const answer = await runCommandOr('loomwell_fetch_refused_picture', { url }, none)
+      return answer === null ? null : assetOf(answer).blob
     },
 
     async saveBlobToDisk(blob, filename) {

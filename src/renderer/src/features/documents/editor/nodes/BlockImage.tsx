@@ -1,7 +1,13 @@
 import { Image } from '@tiptap/extension-image'
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from '@tiptap/react'
 import { use } from 'react'
-import { type ImageAsset, imageAsset, useAssetImage } from '@renderer/features/markdown'
+import {
+  type ImageAsset,
+  imageAsset,
+  RefusedImage,
+  ShownImage,
+  useAssetImage,
+} from '@renderer/features/markdown'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { isWebAddress } from '@shared/text/webAddress'
 import { EditedDocument } from '../editedDocument'
@@ -20,7 +26,7 @@ function BlockImageView({ node, selected }: NodeViewProps) {
   return (
     <ImageFrame isSelected={selected}>
       {isWebAddress(src ?? '') ? (
-        <img {...texts} className="message-image" src={src} referrerPolicy="no-referrer" />
+        <ShownImage {...texts} className="message-image" url={src} fallback={noPreview(alt)} />
       ) : (
         noPreview(alt)
       )}
@@ -39,11 +45,18 @@ interface StoredImageProps {
 
 function StoredImage({ asset, isSelected, ...texts }: StoredImageProps) {
   const { path, companyWide } = use(EditedDocument)
-  const { url, hasFailed } = useAssetImage(asset, { companyWide, referrer: path })
+  const { url, hasFailed, refused } = useAssetImage(asset, { companyWide, referrer: path })
   if (url) {
     return (
       <ImageFrame isSelected={isSelected}>
         <img {...texts} className="message-image" src={url} />
+      </ImageFrame>
+    )
+  }
+  if (refused) {
+    return (
+      <ImageFrame isSelected={isSelected}>
+        <RefusedImage file={refused} name={texts.alt} />
       </ImageFrame>
     )
   }

@@ -5,14 +5,11 @@ const MAX_MESSAGES_AT_ONCE = 2000
 /** The largest image that somebody may paste takes half of it. */
 const MAX_READING_MS = 1000
 
-const STOPPED = `<!doctype html><meta name="color-scheme" content="light dark">
-<p style="font: 14px system-ui; margin: 24px">This page was stopped: it kept the whole window busy.</p>`
-
 /**
- * Ends the page of a frame that says more than the window can hear: nobody could leave it any more. Returns how to
+ * Tells of a page in a frame that says more than the window can hear: nobody could leave it any more. Returns how to
  * stop watching it.
  */
-export function stopFloods(frame: HTMLIFrameElement): () => void {
+export function watchFloods(frame: HTMLIFrameElement, onFlood: () => void): () => void {
   let count = 0
   let readingMs = 0
   let cancelRest = () => {}
@@ -31,7 +28,7 @@ export function stopFloods(frame: HTMLIFrameElement): () => void {
     // The browser only now makes a value of what was sent.
     void event.data
     readingMs += performance.now() - start
-    if (count > MAX_MESSAGES_AT_ONCE || readingMs > MAX_READING_MS) replacePage(frame)
+    if (count > MAX_MESSAGES_AT_ONCE || readingMs > MAX_READING_MS) onFlood()
   }
 
   window.addEventListener('message', receive)
@@ -45,12 +42,4 @@ export function stopFloods(frame: HTMLIFrameElement): () => void {
 function isWithin(frame: HTMLIFrameElement, source: Window): boolean {
   if (source === frame.contentWindow) return true
   return source.parent !== source && isWithin(frame, source.parent)
-}
-
-/** Taken out of the window, a page ends at once. Another address would wait behind all that it has said. */
-function replacePage(frame: HTMLIFrameElement) {
-  const { parentNode, nextSibling } = frame
-  frame.remove()
-  frame.srcdoc = STOPPED
-  parentNode?.insertBefore(frame, nextSibling)
 }
