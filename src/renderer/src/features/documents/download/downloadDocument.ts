@@ -1,7 +1,7 @@
 import { lastSegment } from '@shared/text/pathSegments'
 import { copyableDocumentText } from '@renderer/features/markdown'
-import { toast } from '@renderer/kit/toasts/toastStore'
 import { downloadInPage } from '@renderer/services/loomwell/assets/pageDownload'
+import { tellNotSaved } from '@renderer/services/loomwell/assets/tellNotSaved'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { isHtmlDocument, isYamlDocument } from '../documentKinds'
@@ -58,7 +58,6 @@ export async function downloadDocumentFile(
       downloadInPage(new Blob([request.contents], { type }), request.filename),
     )
   } catch (failure) {
-    console.error('Failed to save document', failure)
-    toast.error('Couldn’t save the file. Please try again.')
+    tellNotSaved(failure)
   }
 }

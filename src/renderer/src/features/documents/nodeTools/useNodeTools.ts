@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import { toast } from '@renderer/kit/toasts/toastStore'
 import {
   type ClassificationProjection,
   createClassificationClient,
   isClassification,
 } from '@renderer/services/loomwell/classification'
+import { tellNotSaved } from '@renderer/services/loomwell/assets/tellNotSaved'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
 import {
   type AccessLevel,
@@ -122,13 +122,7 @@ export function useNodeTools(node: PreviewNode | null, options: NodeToolsOptions
       const newest = saveSessionsOf(connection).newest(document, format)
       return downloadDocumentFile(transport, newest, title)
     }
-    if (!asset) return
-    try {
-      await saveAsset(transport, asset, context)
-    } catch (failure) {
-      console.error('Failed to save file asset', failure)
-      toast.error('Couldn’t save the file. Please try again.')
-    }
+    if (asset) await saveAsset(transport, asset, context).catch(tellNotSaved)
   }
 
   return {

@@ -2,6 +2,7 @@ import { Download, File } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { useSaving } from '@renderer/kit/lib/useSaving'
+import { NOT_SAVED } from '@renderer/services/loomwell/assets/tellNotSaved'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -13,15 +14,12 @@ interface AssetCardProps {
   context: ReadContext
 }
 
-function wordFailure(failure: unknown): string {
-  console.error('Failed to save file asset', failure)
-  return failureMessage(failure, 'Couldn’t save the file. Please try again.')
-}
-
 /** A file that only other programs can show. */
 export function AssetCard({ asset, context }: AssetCardProps) {
   const connection = useConnection()
-  const { save, isSaving, error } = useSaving({ failure: wordFailure })
+  const { save, isSaving, error } = useSaving({
+    failure: (failure) => failureMessage(failure, NOT_SAVED),
+  })
   const download = () => connection && save(() => saveAsset(connection.transport, asset, context))
 
   return (
