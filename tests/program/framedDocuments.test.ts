@@ -95,11 +95,13 @@ it('lets a document reach no neighbour, whichever way it tries', async () => {
       await call.setLocalDescription(await call.createOffer())
       await fetch('${address}/fetch', { mode: 'no-cors' }).catch(() => null)
       document.querySelector('h1').textContent = 'Tried'
-      onmessage = () => { location.href = '${address}/left' }
+      onmessage = ({ data }) => { if (data === 'Leave') location.href = '${address}/left' }
     </script>`,
   )
   await trap.getByText('Tried').waitFor()
-  await page.evaluate(`document.querySelector('.stored-page').contentWindow.postMessage('', '*')`)
+  await page.evaluate(
+    `document.querySelector('.stored-page').contentWindow.postMessage('Leave', '*')`,
+  )
   // Whatever stands there then is the browser's.
   await trap.getByText('Tried').waitFor({ state: 'detached' })
   await page.waitForTimeout(1000)
