@@ -6,6 +6,7 @@ import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { useStarted } from '@renderer/kit/lib/useStarted'
+import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import { useEventCount } from '@renderer/services/reading/useEventCount'
@@ -36,7 +37,8 @@ const PAGE = {
 }
 
 function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
-  const library = useMemo(() => createRecordings(meetings), [meetings])
+  const memory = useConnection()?.memory
+  const library = useMemo(() => createRecordings(meetings, memory), [meetings, memory])
   const state = useStore(library.store)
   const { tab, recording, show, showNewest } = useShownRecording(state.recordings ?? [])
   const [toDelete, setToDelete] = useState<ListedRecording | null>(null)

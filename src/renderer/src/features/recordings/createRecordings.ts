@@ -8,6 +8,7 @@ import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { localValues, type StoredValues } from '@renderer/kit/lib/storedValues'
 import { failureMessage } from '@renderer/services/loomwell/transport'
+import type { PageMemory } from '@renderer/services/reading/pageMemory'
 import { followActiveRecording } from './activeRecording'
 import { forgetSpeakers } from './transcript/speakers'
 
@@ -82,14 +83,22 @@ export interface Recordings {
   checkAction(recordingId: string, index: number, isDone: boolean): Promise<void>
 }
 
+const REMEMBERED = 'recordings'
+type Remembered = Pick<RecordingsState, 'recordings' | 'transcripts' | 'summaries'>
+
 export function createRecordings(
   meetings: RecordingsBridge,
+  memory?: PageMemory,
   values: StoredValues = localValues,
 ): Recordings {
-  const store = createStore<RecordingsState>()(() => AT_FIRST)
+  const store = createStore<RecordingsState>()(() => ({
+    ...AT_FIRST,
+    ...memory?.recall<Remembered>(REMEMBERED),
+  }))
   const { getState, setState } = store
   /** Which version of a transcript or summary was read last, or is being read. */
   const readVersions = new Map<string, string>()
+  let openedId = ''
 
   const setTranscript = (id: string, reading: TranscriptReading) =>
     setState(({ transcripts }) => ({ transcripts: { ...transcripts, [id]: reading } }))
@@ -166,6 +175,20 @@ export function createRecordings(
     }
   }
 
+  /** For the next visit: the list, and the texts of the recording that was open. */
+  function keep() {
+    const { recordings, removing, transcripts, summaries } = getState()
+    if (!recordings || !memory) return
+    const only = <Text>(texts: Readonly<Record<string, Text>>) =>
+      Object.fromEntries(Object.entries(texts).filter(([id]) => id === openedId))
+    const kept: Remembered = {
+      recordings: recordings.filter(({ id }) => !removing.includes(id)),
+      transcripts: only(transcripts),
+      summaries: only(summaries),
+    }
+    memory.keep(REMEMBERED, kept, memory.revision())
+  }
+
   return {
     store,
 
@@ -178,7 +201,10 @@ export function createRecordings(
         }),
       ]
       void readList()
-      return () => endings.forEach((end) => end())
+      return () => {
+        endings.forEach((end) => end())
+        keep()
+      }
     },
 
     async readSettings() {
@@ -188,6 +214,7 @@ export function createRecordings(
 
     open(recording) {
       const { id, status, summary } = recording
+      openedId = id
       readOnce('summary', id, JSON.stringify([status, summary]), () => readSummary(recording))
       // The new transcript is read when it is complete.
       if (status === 'transcribing') readVersions.delete(`transcript ${id}`)

@@ -5,6 +5,7 @@ import type {
   RecordingSummaryState,
 } from '@shared/bridge'
 import { expect, it, vi } from 'vitest'
+import { createPageMemory } from '@renderer/services/reading/pageMemory'
 import { createRecordings, type RecordingsBridge } from './createRecordings'
 import { formatTime, playerDuration } from './player/playerTimes'
 import { formatRecordingDuration } from './recordingTimes'
@@ -22,10 +23,11 @@ const recording = (changes: Partial<ListedRecording> = {}): ListedRecording => (
 })
 const { id } = recording()
 
-function openLibrary() {
+function openLibrary(memory = createPageMemory()) {
   let tell: (event: RecordingStateEvent) => void = () => {}
   const bridge = {
     list: vi.fn(async () => [recording()]),
+    delete: vi.fn(async () => {}),
     getActive: vi.fn(async (): Promise<ActiveRecordingState | null> => null),
     readTranscript: vi.fn(async () => 'first'),
     readSummary: async () => 'Everything is fine.',
@@ -37,7 +39,7 @@ function openLibrary() {
       return () => {}
     },
   }
-  const library = createRecordings(bridge as unknown as RecordingsBridge)
+  const library = createRecordings(bridge as unknown as RecordingsBridge, memory)
   return {
     bridge,
     library,
@@ -101,6 +103,24 @@ it('learns of a running recording though another one has just been read', async 
   library.start()
   tell({ recordingId: 'another', status: 'idle' })
   await vi.waitFor(() => expect(state().active).toEqual(active))
+})
+
+it('is back at once with what was open, but not with what is being deleted', async () => {
+  const memory = createPageMemory()
+  const { bridge, library, state } = openLibrary(memory)
+  bridge.list.mockResolvedValue([recording(), recording({ id: 'other' })])
+  const leave = library.start()
+  library.open(recording())
+  await vi.waitFor(() => expect(state().transcripts[id]).toEqual({ text: 'first' }))
+  await vi.waitFor(() => expect(state().recordings).toHaveLength(2))
+  bridge.delete.mockReturnValue(new Promise(() => {}))
+  void library.remove('other')
+  leave()
+  expect(openLibrary(memory).state()).toMatchObject({
+    recordings: [{ id }],
+    transcripts: { [id]: { text: 'first' } },
+    removing: [],
+  })
 })
 
 it('counts action points as the program does', () => {
