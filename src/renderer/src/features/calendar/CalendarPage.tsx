@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { useClock } from '@renderer/kit/controls/useClock'
+import { ListEdge } from '@renderer/kit/pages/ListEdge'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { CalendarDays } from './CalendarDays'
 import { CalendarHead } from './CalendarHead'
-import { ListEdge } from '@renderer/kit/pages/ListEdge'
 import '@renderer/kit/pages/PageSheet.css'
 import './CalendarPage.css'
 import { CalendarConversation } from './conversation/CalendarConversation'
@@ -19,7 +20,8 @@ import { DateNavigator } from './side/DateNavigator'
 import { sourceColors } from './side/sourceColors'
 import { useFoldedSide } from './side/useFoldedSide'
 import { useCalendarPlace } from './useCalendarPlace'
-import { useNow } from './useNow'
+
+const MINUTE_MS = 60_000
 
 /** The events of all calendars that a person has connected. */
 export function CalendarPage() {
@@ -37,7 +39,7 @@ interface Opened {
 
 function Calendar({ connection }: { connection: Connection }) {
   const navigate = useNavigate()
-  const now = useNow()
+  const now = useClock(true, MINUTE_MS, connection.clock)
   const today = localDay(now)
   const { view, date, show } = useCalendarPlace(today)
   const reading = useCalendarReading(connection, today, (synced) =>

@@ -1,17 +1,22 @@
 import { useEffect, useState } from 'react'
-
-/** The longest wait that a timer can be set to. */
-const MAX_DELAY_MS = 2 ** 31 - 1
+import { type Clock, systemClock } from '@shared/time/clock'
+import { followClock } from '../lib/followClock'
 
 /** Turns true at that moment by itself. Null never passes. */
-export function useHasPassed(instant: number | null): boolean {
-  const [now, setNow] = useState(Date.now)
+export function useHasPassed(instant: number | null, clock: Clock = systemClock): boolean {
+  const [now, setNow] = useState(clock.now)
   const isOver = instant !== null && instant <= now
   useEffect(() => {
     if (instant === null || isOver) return
-    const delay = Math.min(Math.max(instant - Date.now(), 0), MAX_DELAY_MS)
-    const timer = setTimeout(() => setNow(Date.now()), delay)
-    return () => clearTimeout(timer)
-  }, [instant, isOver, now])
+    const read = () => {
+      if (instant <= clock.now()) setNow(clock.now())
+    }
+    const unfollow = followClock(clock, read)
+    const cancel = clock.after(instant - clock.now(), read)
+    return () => {
+      unfollow()
+      cancel()
+    }
+  }, [instant, isOver, clock])
   return isOver
 }

@@ -11,6 +11,7 @@ import {
 } from '@renderer/services/loomwell/schedules/scheduleText'
 import './outputs.css'
 
+const MINUTE_MS = 60_000
 const UNTITLED = 'Untitled schedule'
 
 function useOpenSchedule(scheduleId?: string) {
@@ -56,7 +57,7 @@ export function ScheduleChangeCard({ change }: { change: ScheduleChange }) {
   const { scheduleId, action, status, title, kind, recurrence, nextRun, timezone } = change
   const open = useOpenSchedule(scheduleId)
   const isCancelled = action === 'cancelled' || status === 'cancelled'
-  const nowMs = useClock(false)
+  const nowMs = useClock(true, MINUTE_MS)
   const heading = ACTION_HEADING[action]
   return (
     <section

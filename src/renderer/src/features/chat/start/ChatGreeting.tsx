@@ -1,7 +1,8 @@
 import { BookOpenText, Folder } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { useClock } from '@renderer/kit/controls/useClock'
 import { localFormat } from '@renderer/kit/lib/localFormat'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { ProjectInstructionsDialog } from '../sidebar/menus/ProjectInstructionsDialog'
@@ -24,21 +25,12 @@ function salutation(hour: number): string {
 /** Stands above the field of an empty chat. */
 export function ChatGreeting() {
   const user = useCurrentUser()
-  const [now, setNow] = useState(() => new Date())
-  // Whoever comes back in the morning finds no good evening, also in a window that was in front all night.
-  useEffect(() => {
-    const read = () => setNow(new Date())
-    const timer = setInterval(read, MINUTE_MS)
-    window.addEventListener('focus', read)
-    return () => {
-      clearInterval(timer)
-      window.removeEventListener('focus', read)
-    }
-  }, [])
+  // Whoever comes back in the morning finds no good evening.
+  const now = useClock(true, MINUTE_MS)
   return (
     <header className="chat-greeting">
       <p>{today.format(now)}</p>
-      <strong>{`${salutation(now.getHours())}, ${user?.full_name || user?.email || 'User'}`}</strong>
+      <strong>{`${salutation(new Date(now).getHours())}, ${user?.full_name || user?.email || 'User'}`}</strong>
       <ChatProjectLine />
     </header>
   )

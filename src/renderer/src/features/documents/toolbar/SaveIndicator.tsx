@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { useClock } from '@renderer/kit/controls/useClock'
 import type { SaveSession } from '../saving/saveSessionTypes'
 import { savedTimeText } from './savedTimeText'
 
@@ -22,7 +22,7 @@ export function SaveIndicator({ session, isUploading }: SaveIndicatorProps) {
   const { isDirty, savedAt, ...state } = useStore(session.store)
   const saveError = wordSaveError(state.saveError)
   const isSaving = state.isSaving || isUploading
-  const now = useNow(savedAt)
+  const now = Math.max(useClock(savedAt !== null, REFRESH_MS), savedAt ?? 0)
   const status = isSaving ? 'Saving…' : saveError || (isDirty ? 'Unsaved changes' : '')
   const text = status || (savedAt === null ? '' : `Saved ${savedTimeText(savedAt, now)}`)
   const hasFailed = !isSaving && saveError !== ''
@@ -39,15 +39,4 @@ export function SaveIndicator({ session, isUploading }: SaveIndicatorProps) {
       </span>
     </Tooltip>
   )
-}
-
-/** The time, read again when something was saved and every half minute after that. */
-function useNow(savedAt: number | null): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    if (savedAt === null) return
-    const timer = setInterval(() => setNow(Date.now()), REFRESH_MS)
-    return () => clearInterval(timer)
-  }, [savedAt])
-  return Math.max(now, savedAt ?? 0)
 }

@@ -6,14 +6,16 @@ import type { WikiLinkClick } from '@renderer/features/markdown'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
+import { useClock } from '@renderer/kit/controls/useClock'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useEventCount } from '@renderer/services/reading/useEventCount'
 import type { InboxList } from './createInboxList'
 import { NotificationCard, type OpenNotification } from './NotificationCard'
 import './NotificationList.css'
 import { groupNotificationsByDay } from './timeline'
+
+const MINUTE_MS = 60_000
 
 interface NotificationListProps {
   inbox: InboxList
@@ -43,8 +45,8 @@ export function NotificationList({
     [isGathering, unread, read],
   )
   useGlide(column, days)
-  // Nothing is "just now" any more for whoever comes back to a list that was open all night.
-  useEventCount('focus')
+  // Draws the list anew with each minute; what has just arrived is newer than that.
+  useClock(true, MINUTE_MS)
   const now = usePlatform().clock.now()
 
   const isEmpty = days.length === 0
