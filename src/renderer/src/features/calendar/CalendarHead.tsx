@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight, PanelLeft } from 'lucide-react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { systemZone } from '@renderer/kit/lib/localFormat'
-import { type CalendarView, type SyncedDays, turnedDate } from './dates/calendarRange'
+import { type CalendarView, NOT_SYNCED, type SyncedDays, turnedDate } from './dates/calendarRange'
 import { monthName, rangeLabel, zoneName } from './dates/dateWords'
 import { type DayRange, isSameDay } from './dates/localDates'
 import type { FoldedSide } from './side/useFoldedSide'
@@ -34,7 +34,7 @@ export function CalendarHead({ view, date, range, synced, side, onShow }: Calend
         size="sm"
         aria-label={label}
         title={label}
-        disabled={!target && 'Loomwell has no events of those days.'}
+        disabled={!target && NOT_SYNCED}
         onClick={() => target && onShow(view, target)}
       >
         {step === 1 ? <ChevronRight /> : <ChevronLeft />}

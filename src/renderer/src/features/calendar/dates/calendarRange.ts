@@ -23,6 +23,9 @@ export interface SyncedDays {
   pastDays: number
 }
 
+/** Why people can't turn to days that the deployment does not read. */
+export const NOT_SYNCED = 'Loomwell has no events of these days.'
+
 /** No deployment is asked for more days at once. */
 const MAX_WINDOW_DAYS = 31
 /** How far ahead people can turn. */

@@ -1,10 +1,11 @@
 import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calendarRecords'
+import { isOver } from '../dates/eventDays'
 
 export type MeetingPhase = 'upcoming' | 'live' | 'ended'
 
-export function meetingPhase({ start, end }: CalendarEvent, now: number): MeetingPhase {
-  if (now < start) return 'upcoming'
-  return now < end ? 'live' : 'ended'
+export function meetingPhase(event: CalendarEvent, now: number): MeetingPhase {
+  if (isOver(event, now)) return 'ended'
+  return now < event.start ? 'upcoming' : 'live'
 }
 
 /** What providers answer, by its lower-cased word. */

@@ -3,6 +3,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { classNames } from '@renderer/kit/controls/classNames'
 import { pressable } from '@renderer/kit/controls/pressable'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { NOT_SYNCED } from '../dates/calendarRange'
 import { clockTimeOf, dayName, shortDayName, weekdayName } from '../dates/dateWords'
 import { eventsOn } from '../dates/eventDays'
 import { dateKey, type DayRange, daysOf, isSameDay } from '../dates/localDates'
@@ -71,7 +72,7 @@ function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
         )}
         aria-label={`Show ${dayName(date)}`}
         onClick={onChoose}
-        {...pressable({ disabled: !isKnown && 'Loomwell has no events of this day.' })}
+        {...pressable({ disabled: !isKnown && NOT_SYNCED })}
       >
         {date.getDate() === 1 ? shortDayName(date) : date.getDate()}
       </button>

@@ -4,6 +4,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { classNames } from '@renderer/kit/controls/classNames'
 import { pressable } from '@renderer/kit/controls/pressable'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { NOT_SYNCED } from '../dates/calendarRange'
 import { fullDayName, monthName, weekdayLetter } from '../dates/dateWords'
 import { isOnDay } from '../dates/eventDays'
 import {
@@ -127,7 +128,7 @@ export function DateNavigator(props: DateNavigatorProps) {
               tabIndex={inTabOrder && isSameDay(date, inTabOrder) ? 0 : -1}
               onClick={() => onPick(date)}
               onKeyDown={(event) => moveByKey(event, date)}
-              {...pressable({ disabled: !isAvailable(date) && NOT_LOADED })}
+              {...pressable({ disabled: !isAvailable(date) && NOT_SYNCED })}
             >
               {date.getDate()}
             </button>
@@ -137,8 +138,6 @@ export function DateNavigator(props: DateNavigatorProps) {
     </div>
   )
 }
-
-const NOT_LOADED = 'Loomwell has no events of these days.'
 
 const focusDay = (grid: HTMLElement | null, day: string) =>
   grid?.querySelector<HTMLElement>(`[data-day="${day}"]`)?.focus()
@@ -156,7 +155,7 @@ const MonthButton = ({ label, isEnabled, onPress, children }: MonthButtonProps) 
     size="xs"
     aria-label={label}
     title={label}
-    disabled={!isEnabled && NOT_LOADED}
+    disabled={!isEnabled && NOT_SYNCED}
     onClick={onPress}
   >
     {children}
