@@ -42,6 +42,29 @@ function findAddress(name: BusName): string | null {
 
 export const hasSessionBus = () => findAddress('session') !== null
 
+/** Asks for what takes a person's answer, which comes as a signal. Returns what that says. */
+export async function askForSignal(
+  bus: Bus,
+  source: Pick<RemoteObject, 'path' | 'interface'>,
+  member: string,
+  ask: () => Promise<unknown>,
+): Promise<unknown[]> {
+  let stopListening = () => {}
+  try {
+    return await new Promise<unknown[]>((resolve, reject) => {
+      bus
+        .onSignal(source, member, (...said) => resolve(said))
+        .then((stop) => {
+          stopListening = stop
+          return ask()
+        })
+        .catch(reject)
+    })
+  } finally {
+    stopListening()
+  }
+}
+
 const SIGNAL = 4
 
 /** Connects once, when the first part asks for it. Rejects where there is no such bus. */

@@ -1,4 +1,4 @@
-import type { Bus, BusName } from './bus'
+import { askForSignal, type Bus, type BusName } from './bus'
 
 const SERVICE = {
   destination: 'org.freedesktop.secrets',
@@ -28,19 +28,9 @@ export function createKeyringMaker(connect: (name: BusName) => Promise<Bus>) {
     const [, path] = answer as [keyring: string, prompt: string]
     if (path === NOTHING) return true
     const prompt = { ...SERVICE, path, interface: PROMPT_INTERFACE }
-    let stopListening = () => {}
-    try {
-      return await new Promise<boolean>((resolve, reject) => {
-        bus
-          .onSignal(prompt, 'Completed', (isDismissed) => resolve(isDismissed === false))
-          .then((stop) => {
-            stopListening = stop
-            return bus.call(prompt, 'Prompt', 's', '')
-          })
-          .catch(reject)
-      })
-    } finally {
-      stopListening()
-    }
+    const [isDismissed] = await askForSignal(bus, prompt, 'Completed', () =>
+      bus.call(prompt, 'Prompt', 's', ''),
+    )
+    return isDismissed === false
   }
 }

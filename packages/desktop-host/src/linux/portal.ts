@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { Variant } from 'dbus-native'
-import type { Bus } from './bus'
+import { askForSignal, type Bus } from './bus'
 
 const PORTAL = {
   destination: 'org.freedesktop.portal.Desktop',
@@ -37,21 +37,9 @@ export async function askPortal(
     path: `${PORTAL.path}/request/${caller}/${token}`,
     interface: 'org.freedesktop.portal.Request',
   }
-  let stopListening = () => {}
-  try {
-    return await new Promise<PortalAnswer>((resolve, reject) => {
-      bus
-        .onSignal(request, 'Response', (response, results) =>
-          resolve({ response: Number(response), results: results as Record<string, unknown> }),
-        )
-        .then((stop) => {
-          stopListening = stop
-          const all = { ...options, handle_token: new Variant('s', token) }
-          return bus.call(target, method, signature, ...args, all)
-        })
-        .catch(reject)
-    })
-  } finally {
-    stopListening()
-  }
+  const all = { ...options, handle_token: new Variant('s', token) }
+  const [response, results] = await askForSignal(bus, request, 'Response', () =>
+    bus.call(target, method, signature, ...args, all),
+  )
+  return { response: Number(response), results: results as Record<string, unknown> }
 }
