@@ -6,6 +6,7 @@ import { findBrowser } from './executable'
 import { browserFlags } from './flags'
 import { findFrame, type WindowFrame } from './frame'
 import { handOver, startBrowserProcess, type BrowserProcess } from './process'
+import { withPatience } from '../patience'
 import { createPageTheme, type PageTheme } from './pageTheme'
 import { isNewProfile, makePassingProfile, prepareProfile } from './profile'
 import type { ProtocolConnection, ProtocolEvent, ProtocolSession } from './protocol'
@@ -62,7 +63,7 @@ type HideWindow = (
   openWindow: () => Promise<OpenedWindow>,
 ) => Promise<OpenedWindow>
 
-const OPEN_TIMEOUT_MS = 15_000
+const OPEN_MS = 15_000
 const RESTART_STEP_MS = 1_000
 /** A browser that ran this long does not crash whenever it starts. */
 const STEADY_MS = 30_000
@@ -194,7 +195,9 @@ export function createBrowser(options: BrowserOptions): Browser {
         const launch = { executable: executable(), flags: [...flags(), app, ...sizeFlag] }
         handOver(options.profileDirectory(), launch, protocol).catch(reject)
       })
-      return await withTimeout(Promise.race([opened, failed]), OPEN_TIMEOUT_MS)
+      const ask = () => protocol.browser.send('Browser.getVersion')
+      const window = Promise.race([opened, failed])
+      return await withPatience(window, OPEN_MS, ask, 'The browser opened no window.')
     } finally {
       openings.delete(id)
       stopWatching()
@@ -285,17 +288,5 @@ export function createBrowser(options: BrowserOptions): Browser {
       await browser?.close()
       ;(await silentPort)?.close()
     },
-  }
-}
-
-async function withTimeout<Value>(value: Promise<Value>, ms: number): Promise<Value> {
-  let timer: NodeJS.Timeout | undefined
-  const timeout = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error('The browser opened no window.')), ms)
-  })
-  try {
-    return await Promise.race([value, timeout])
-  } finally {
-    clearTimeout(timer)
   }
 }

@@ -6,8 +6,8 @@ import type {
   Rectangle,
 } from '../host'
 import type { Browser } from './browser'
+import { createHiddenPage } from './hiddenPage'
 import { nearestWorkArea, type Point } from './placement'
-import type { ProtocolSession } from './protocol'
 
 export interface BrowserServices {
   clipboard: HostClipboard
@@ -27,22 +27,9 @@ export function createBrowserServices(
   findPointer: () => Promise<Point>,
 ): BrowserServices {
   const clicks = new Map<number, (() => void) | undefined>()
-  let page: Promise<ProtocolSession> | null = null
   let lastNotification = 0
 
-  function getPage(): Promise<ProtocolSession> {
-    page ??= preparePage().catch((error: unknown) => {
-      page = null
-      throw error
-    })
-    return page
-  }
-
-  async function preparePage() {
-    const session = await browser.openHiddenPage()
-    session.onEnded(() => {
-      page = null
-    })
+  const page = createHiddenPage(browser, async (session) => {
     session.on('Runtime.bindingCalled', ({ payload }) => clicks.get(Number(payload))?.())
     await session.send('Runtime.enable')
     await session.send('Runtime.addBinding', { name: 'clicked' })
@@ -55,11 +42,10 @@ export function createBrowserServices(
     await session.send('Fetch.enable')
     await session.send('Page.navigate', { url: origin })
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
-    return session
-  }
+  })
 
   async function evaluate(expression: string): Promise<unknown> {
-    const session = await getPage()
+    const session = await page.get()
     const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
       expression,
       awaitPromise: true,
@@ -94,7 +80,7 @@ export function createBrowserServices(
   }
 
   async function workAreaNear(place: 'pointer' | Point): Promise<Rectangle> {
-    const session = await getPage()
+    const session = await page.get()
     const { screenInfos } = await session.send('Emulation.getScreenInfos')
     let point: Point | null = place === 'pointer' ? null : place
     if (!point) {

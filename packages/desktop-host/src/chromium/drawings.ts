@@ -1,9 +1,8 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { withPatience } from '../patience'
 import { createQueue } from '../queue'
 import type { Browser } from './browser'
-import type { ProtocolSession } from './protocol'
-import { serveStranger } from './strangers'
-import { navigate } from './window'
+import { createHiddenPage } from './hiddenPage'
+import { openStranger } from './strangers'
 
 /** No server answers here. A site of its own has a process of its own, so that nothing else waits for it. */
 const ADDRESS = 'http://drawings.localhost/'
@@ -33,42 +32,21 @@ export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promi
  * keep the window busy for ever that shows them. So an unseen page tries first, and is closed when it takes too long.
  */
 export function createDrawingTrial(browser: Browser): CanBeDrawn {
-  let page: Promise<ProtocolSession> | null = null
+  const page = createHiddenPage(browser, (opened) => openStranger(opened, ADDRESS))
   const inTurn = createQueue(() => {
     // Whoever waits is told.
   })
 
-  async function openPage() {
-    const opened = await browser.openHiddenPage()
-    opened.onEnded(() => (page = null))
-    opened.on('Fetch.requestPaused', ({ requestId }) => {
-      serveStranger(opened, requestId, 'sandbox allow-scripts', '').catch(() => {
-        // The browser ended.
-      })
-    })
-    await Promise.all([
-      opened.send('Page.enable'),
-      opened.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      opened.send('Fetch.enable'),
-    ])
-    await navigate(opened, ADDRESS)
-    return opened
-  }
-
   async function draw(svg: Uint8Array): Promise<boolean> {
-    page ??= openPage()
-    page.catch(() => (page = null))
-    const opened = await page
+    const opened = await page.get()
     const drawn = opened
       .send('Runtime.evaluate', { expression: scriptFor(svg), awaitPromise: true })
       .then(({ exceptionDetails }) => !exceptionDetails)
-    const isInTime = await Promise.race([drawn.then(() => true), sleep(LIMIT_MS, false)])
-    if (isInTime) return drawn
-    page = null
-    opened.send('Page.close').catch(() => {
-      // It has ended by itself.
+    const ask = () => opened.send('Target.getTargetInfo')
+    return withPatience(drawn, LIMIT_MS, ask, 'It takes too long.').catch(() => {
+      page.close()
+      return false
     })
-    return false
   }
 
   return async ({ type, bytes }) =>

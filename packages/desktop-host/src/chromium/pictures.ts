@@ -3,9 +3,9 @@ import { gather } from '../gather'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
 import type { CanBeDrawn } from './drawings'
+import { createHiddenPage } from './hiddenPage'
 import { readStream, type ProtocolEvent, type ProtocolSession } from './protocol'
-import { serveStranger } from './strangers'
-import { navigate } from './window'
+import { openStranger } from './strangers'
 
 export interface Picture {
   type: string
@@ -22,34 +22,21 @@ const ADDRESS = 'http://stranger.localhost/'
  * page without that right does it for them.
  */
 export function createPictureLoader(browser: Browser): LoadPicture {
-  let stranger: Promise<ProtocolSession> | null = null
-  /** Whoever waits for a picture, by the end of its address, which no server gets to see. */
-  const waiting = new Map<string, (picture: Picture | null) => void>()
-
-  async function openStranger() {
-    const page = await browser.openHiddenPage()
-    page.onEnded(() => (stranger = null))
+  const stranger = createHiddenPage(browser, async (page) => {
+    await openStranger(page, ADDRESS)
     page.on('Fetch.requestPaused', (paused) => {
       decide(page, paused).catch(() => {
         // The browser ended.
       })
     })
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      page.send('Fetch.enable', {
-        patterns: [{ urlPattern: ADDRESS }, { requestStage: 'Response' }],
-      }),
-    ])
-    await navigate(page, ADDRESS)
-    return page
-  }
+    await page.send('Fetch.enable', { patterns: [{ requestStage: 'Response' }] })
+  })
+  /** Whoever waits for a picture, by the end of its address, which no server gets to see. */
+  const waiting = new Map<string, (picture: Picture | null) => void>()
 
   async function decide(page: ProtocolSession, paused: ProtocolEvent<'Fetch.requestPaused'>) {
     const { requestId, request, responseErrorReason, responseHeaders = [] } = paused
-    if (request.url === ADDRESS) {
-      await serveStranger(page, requestId, 'sandbox allow-scripts', '')
-    } else if (redirectTarget(paused)) {
+    if (redirectTarget(paused)) {
       await page.send('Fetch.continueRequest', { requestId })
     } else {
       const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')
@@ -60,9 +47,7 @@ export function createPictureLoader(browser: Browser): LoadPicture {
   }
 
   return async (url) => {
-    stranger ??= openStranger()
-    stranger.catch(() => (stranger = null))
-    const page = await stranger
+    const page = await stranger.get()
     const address = new URL(url)
     address.hash = randomUUID()
     const options = { mode: 'no-cors', credentials: 'omit', referrerPolicy: 'no-referrer' }

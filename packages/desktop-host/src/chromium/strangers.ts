@@ -1,6 +1,7 @@
 import { gather } from '../gather'
 import type { Headers } from './admission'
 import { readStream, type ProtocolSession } from './protocol'
+import { navigate } from './window'
 
 /**
  * Keeps a page from this machine and its neighbours by every way, however their addresses are called: the
@@ -32,6 +33,22 @@ export async function serveStranger(
     ],
     body: Buffer.from(content ?? '').toString('base64'),
   })
+}
+
+/** Shows an empty page without the rights of the program's own, at an address that no server answers. */
+export async function openStranger(page: ProtocolSession, address: string): Promise<void> {
+  const stopAnswering = page.on('Fetch.requestPaused', ({ requestId }) => {
+    serveStranger(page, requestId, 'sandbox allow-scripts', '').catch(() => {
+      // The browser ended.
+    })
+  })
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+    page.send('Fetch.enable', { patterns: [{ urlPattern: address }] }),
+  ])
+  await navigate(page, address)
+  stopAnswering()
 }
 
 /** What the program's page keeps for a frame. Only who knows the key gets it. */

@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises'
-import type { ResourceExtension, ShapeExtension, XClient, XEvent } from 'x11'
+import type { ResourceExtension, ShapeExtension, XEvent } from 'x11'
+import { withPatience } from '../patience'
 import type { Picture, PointerEvent, Surface, Surfaces } from '../surfaces'
+import { ask, atom, connectDisplay } from './xDisplay'
 
 const LOCAL_PROCESS = 2
 const TRUE_COLOUR = 4
@@ -9,19 +11,12 @@ const LEFT_BUTTON = 1
 /** The focus is nowhere (0) or follows the pointer (1): no window has these ids. */
 const ROOT_FOCUS = 1
 
-type Done<Value> = (error: Error | null, value: Value) => void
-const ask = <Value>(question: (done: Done<Value>) => void) =>
-  new Promise<Value>((resolve, reject) =>
-    question((error, value) => (error ? reject(error) : resolve(value))),
-  )
-
 /** Works on every X display, also on the one that Wayland desktops offer. */
 export async function connectSurfaces(): Promise<Surfaces> {
-  if (!process.env.DISPLAY) throw new Error('There is no X display.')
+  const display = await connectDisplay()
   const { default: x11 } = await import('x11')
   const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow, SubstructureNotify } =
     x11.eventMask
-  const display = await ask(x11.createClient)
   const X = display.client
   const [screen] = display.screen
   const visual = Object.values(screen?.depths[32] ?? {}).find(
@@ -100,15 +95,16 @@ export async function connectSurfaces(): Promise<Surfaces> {
     return owner?.value[0] ?? null
   }
 
+  const askDisplay = () => ask<{ focus: number }>((done) => X.GetInputFocus(done))
+
   const keepUnseen: Surfaces['keepUnseen'] = async (processId, openWindow) => {
     const cellar = X.AllocID()
     X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
     X.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
     // A busy display may otherwise open the browser's window before it has read that somebody waits for it.
-    await ask((done) => X.GetInputFocus(done))
+    await askDisplay()
     let stop = () => {}
     const taken = new Promise<void>((resolve, reject) => {
-      const limit = setTimeout(() => reject(new Error('No window came.')), KEPT_UNSEEN_MS)
       const take = async ({ name, parent, wid, width, overrideRedirect }: XEvent) => {
         if (name !== 'CreateNotify' || parent !== root || overrideRedirect || width <= 10) return
         if ((await processOf(wid)) !== processId) return
@@ -118,13 +114,16 @@ export async function connectSurfaces(): Promise<Surfaces> {
       const hear = (event: XEvent) => void take(event).catch(reject)
       X.on('event', hear)
       stop = () => {
-        clearTimeout(limit)
         X.off('event', hear)
         X.ChangeWindowAttributes(root, { eventMask: 0 })
       }
     })
     try {
-      const [window] = await Promise.all([openWindow(), taken])
+      const opening = openWindow()
+      const late = opening.then(() =>
+        withPatience(taken, KEPT_UNSEEN_MS, askDisplay, 'No window came.'),
+      )
+      const [window] = await Promise.all([opening, taken, late])
       return window
     } finally {
       stop()
@@ -141,7 +140,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
       return { x: rootX, y: rootY }
     },
     async focusedWindow() {
-      const { focus: id } = await ask<{ focus: number }>((done) => X.GetInputFocus(done))
+      const { focus: id } = await askDisplay()
       if (id <= ROOT_FOCUS) return null
       const processId = await processOf(id)
       return { id, processId, program: await programOf(processId) }
@@ -152,8 +151,6 @@ export async function connectSurfaces(): Promise<Surfaces> {
 
 const programOf = async (processId: number | null) =>
   (await readFile(`/proc/${processId}/comm`, 'utf8').catch(() => '')).trim()
-
-const atom = (X: XClient, name: string) => ask<number>((done) => X.InternAtom(false, name, done))
 
 const KINDS: Record<string, PointerEvent['kind']> = {
   MotionNotify: 'moved',

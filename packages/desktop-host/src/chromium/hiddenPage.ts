@@ -1,0 +1,42 @@
+import type { Browser } from './browser'
+import type { ProtocolSession } from './protocol'
+
+export interface HiddenPage {
+  get(): Promise<ProtocolSession>
+  /** Whoever needs it next gets another one. */
+  close(): void
+}
+
+/** A page that nobody sees. It is made when it is first needed, and again after it has ended. */
+export function createHiddenPage(
+  browser: Browser,
+  prepare: (page: ProtocolSession) => Promise<unknown>,
+): HiddenPage {
+  let current: Promise<ProtocolSession> | null = null
+
+  async function open() {
+    const page = await browser.openHiddenPage()
+    await prepare(page)
+    return page
+  }
+
+  return {
+    get() {
+      if (current) return current
+      const opened = open()
+      const forget = () => {
+        if (current === opened) current = null
+      }
+      opened.then((page) => page.onEnded(forget), forget)
+      return (current = opened)
+    },
+    close() {
+      current
+        ?.then((page) => page.send('Page.close'))
+        .catch(() => {
+          // It has ended by itself.
+        })
+      current = null
+    },
+  }
+}
