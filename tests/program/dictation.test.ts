@@ -1,9 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { chromium, type Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
@@ -16,6 +14,7 @@ import {
   release,
   switchDictationOn,
 } from '../support/dictation'
+import { openEditor } from '../support/editor'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startWindowManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
@@ -23,11 +22,11 @@ import { createUser, type UserOfProgram } from './runProgram'
 let sound: SoundServer
 let user: UserOfProgram
 /** The text field of another program, which has the focus. */
-let editor: Page
+let field: Locator
 const endings: (() => unknown)[] = []
 
-const written = () => editor.locator('textarea').inputValue()
-const clear = () => editor.locator('textarea').fill('')
+const written = () => field.inputValue()
+const clear = () => field.fill('')
 
 beforeAll(async () => {
   sound = await startSoundServer()
@@ -41,23 +40,9 @@ beforeAll(async () => {
   await switchDictationOn(program.page)
   await program.release()
 
-  const profile = mkdtempSync(join(tmpdir(), 'editor-'))
-  const browser = await chromium.launchPersistentContext(profile, {
-    executablePath: process.env.LOOMWELL_BROWSER ?? '/usr/bin/chromium',
-    headless: false,
-    args: ['--ozone-platform=x11', '--app=data:text/html,<title>Editor</title><textarea>'],
-  })
-  endings.push(async () => {
-    await browser.close()
-    rmSync(profile, { recursive: true, force: true, maxRetries: 10 })
-  })
-  editor = await eventually(() => {
-    const [page] = browser.pages()
-    if (page) return page
-    throw new Error('The editor has no window.')
-  })
-  await eventually(() => person('search', '--name', '^Editor$', 'windowactivate', '--sync'))
-  await editor.locator('textarea').focus()
+  const editor = await openEditor()
+  endings.push(editor.close)
+  field = editor.field
 })
 afterAll(async () => {
   for (const end of endings.reverse()) await end()
@@ -107,8 +92,8 @@ it('offers the text when the person holds a key that would spoil the pasting', a
   await copy.click()
   await browser.close()
   await eventually(async () => {
-    await editor.bringToFront()
-    await editor.locator('textarea').press('Control+v')
+    await field.page().bringToFront()
+    await field.press('Control+v')
     expect(await written()).toMatch(HEARD)
   })
 })

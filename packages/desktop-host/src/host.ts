@@ -360,7 +360,7 @@ export interface HostLentKeys {
   mayPaste(): Promise<boolean | null>
   /** Asks the person, and tells whether they allow it. */
   askToPaste(): Promise<boolean>
-  /** The text has to be in the clipboard already. */
+  /** Puts the text into the clipboard, too, and fails when no program takes it from there. */
   paste(text: string): Promise<void>
 }
 

@@ -1,5 +1,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { HostLentKeys } from '../host'
+import { withPatience } from '../patience'
 import type { PlatformOptions } from '../platform'
 import { createBusConnector, type Bus } from './bus'
 import { describeProgram } from './desktopEntry'
@@ -8,12 +10,24 @@ import { connectSelection } from './selection'
 import { askPortal, portal, type PortalOptions } from './portal'
 
 const REGISTRY = { ...portal(''), interface: 'org.freedesktop.host.portal.Registry' }
+const SHELL = {
+  destination: 'org.gnome.Shell',
+  path: '/org/gnome/Shell',
+  interface: 'org.freedesktop.DBus.Properties',
+}
 const SHORTCUTS = portal('GlobalShortcuts')
 const REMOTE = portal('RemoteDesktop')
 const KEYBOARD = 1
 const UNTIL_REVOKED = 2
 /** Shift and Insert. They paste everywhere: Control and V mean something else in terminals. */
 const PASTE = [0xffe1, 0xff63]
+/** Desktops read each new text at once, to keep it. */
+const KEEPING_MS = 300
+/** A busy program takes its time to paste. */
+const PASTE_MS = 3000
+
+/** A desktop without this shell answers, too. */
+const askShell = (bus: Bus) => () => bus.call(SHELL, 'Get', 'ss', SHELL.destination, 'ShellVersion')
 
 /** Wayland desktops keep the keyboard to themselves. Many lend a shortcut, and press keys for a program. */
 export function createLentKeys(
@@ -108,7 +122,7 @@ export function createLentKeys(
       const { Variant } = await import('dbus-native')
       const bus = await introduce()
       const session = await openSession(bus, SHORTCUTS)
-      const hold = followHold(onHeld)
+      const hold = followHold(onHeld, askShell(bus))
       const hear = (told: () => void) => (from: unknown) => {
         if (from === session) told()
       }
@@ -178,19 +192,22 @@ export function createLentKeys(
       if (!remote && !(await readPermission())) {
         throw new Error('The desktop lets this program press no keys.')
       }
+      selection ??= connectSelection()
+      const { offer, taken } = await selection
+      const kept = taken()
+      offer(text)
+      await Promise.race([kept, sleep(KEEPING_MS)])
       const bus = await introduce()
       const session = remote ?? (await openRemote(bus))
       if (!session) throw new Error('The desktop no longer lets this program press keys.')
-      selection ??= connectSelection()
-      await selection.then(
-        (offer) => offer(text),
-        (error: unknown) => console.warn('[desktop-host] terminals will not get the text:', error),
-      )
       const press = (key: number, isDown: boolean) =>
         bus.call(REMOTE, 'NotifyKeyboardKeysym', 'oa{sv}iu', session, {}, key, Number(isDown))
+      const pasted = taken()
       for (const key of PASTE) await press(key, true)
       for (const key of PASTE.toReversed()) await press(key, false)
       await leaveRemote(bus, session)
+      // Somebody who still holds Control or Alt has made another command of it.
+      await withPatience(pasted, PASTE_MS, askShell(bus), 'No program has taken the text.')
     },
   }
 }
