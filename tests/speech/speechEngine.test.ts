@@ -217,7 +217,7 @@ it('records both sides again when the only microphone was away, and only the oth
   const plugIn = await sound.unplugMicrophone()
   await sound.speak('speaker', THEIRS)
   await plugIn()
-  await vi.waitFor(async () => expect(await recordedSources()).toEqual(bothSides), 10_000)
+  await vi.waitFor(async () => expect(await recordedSources()).toEqual(bothSides))
   await sleep(500)
   expect(await recordedSources()).toEqual(bothSides)
   await engine.sendRequest('stop-meeting-recording', meeting)

@@ -3,9 +3,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { SpeechError } from '../../protocol/speechError'
 import type { Capture, CaptureListener } from '../audioSource'
 import { createPcmReader, SAMPLE_RATE } from '../pcm'
-import { CLIENT_NAME, env, SERVER_IS_SILENT, toolMissing } from './pactl'
+import { CLIENT_NAME, env, pactl, SERVER_IS_SILENT, toolMissing } from './pactl'
 
+/** A microphone that gives no sound for this long, while the sound server answers, gives none at all. */
 const FIRST_SOUND_MS = 5000
+const QUESTION_MS = 250
+/** A sound server that hangs does not come back. */
+const LONGEST_WAIT_MS = 30_000
 /** What was said just before the end is still on its way for this long. */
 const TAIL_MS = 80
 
@@ -59,7 +63,7 @@ export async function recordDevice(
   )
 
   const patience = new AbortController()
-  const tooLate = sleep(FIRST_SOUND_MS, undefined, { signal: patience.signal }).then(() => {
+  const tooLate = waitForSound(patience.signal).then(() => {
     throw new SpeechError('The microphone did not start.', 'microphone-start-timeout')
   })
   tooLate.catch(() => undefined)
@@ -87,4 +91,15 @@ export async function recordDevice(
       await closed
     },
   }
+}
+
+/** On a busy machine everything is late. So the time is taken by the answers of the sound server. */
+async function waitForSound(signal: AbortSignal): Promise<void> {
+  async function countAnswers() {
+    for (let waited = 0; waited < FIRST_SOUND_MS; waited += QUESTION_MS) {
+      await sleep(QUESTION_MS, undefined, { signal })
+      await pactl('get-default-source').catch(() => undefined)
+    }
+  }
+  await Promise.race([countAnswers(), sleep(LONGEST_WAIT_MS, undefined, { signal })])
 }
