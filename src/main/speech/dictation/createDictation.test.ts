@@ -29,7 +29,7 @@ function createTestKeys() {
   const keyboard = {
     isWatched: false,
     pasted: [] as string[],
-    isShiftUsed: false,
+    isInTerminal: false,
     pasteFailure: null as Error | null,
     lose: lost.tell,
     down: (...tokens: string[]) => tokens.forEach((token) => pressed.tell('keydown', token)),
@@ -41,9 +41,9 @@ function createTestKeys() {
     start: () => void (keyboard.isWatched = true),
     stop: () => void (keyboard.isWatched = false),
     lentKeys: async () => null,
-    async keyTap(_key, withShift = false) {
+    async paste(_text, inTerminal) {
       if (keyboard.pasteFailure) throw keyboard.pasteFailure
-      keyboard.isShiftUsed = withShift
+      keyboard.isInTerminal = inTerminal
       keyboard.pasted.push(host.machine.clipboard)
     },
     insertText: async (text) => void keyboard.pasted.push(text),
@@ -204,7 +204,7 @@ it.each([
   await speak()
   await letGo()
   expect(keys.pasted).toHaveLength(1)
-  expect(keys.isShiftUsed).toBe(withShift)
+  expect(keys.isInTerminal).toBe(withShift)
 })
 
 it('types into a window of its own that has the focus', async () => {

@@ -8,7 +8,7 @@ const PASTE_SETTLE_MS = 150
 
 export interface DeliveryDeps {
   host: Pick<DesktopHost, 'platform' | 'windows' | 'clipboard'>
-  keys: Pick<GlobalKeys, 'insertText' | 'keyTap'>
+  keys: Pick<GlobalKeys, 'insertText' | 'paste'>
   clock: Clock
 }
 
@@ -26,7 +26,7 @@ export async function deliverText(
   if (host.platform === 'darwin') return keys.insertText(text)
   await host.clipboard.writeText(text)
   await sleep(clock, CLIPBOARD_SETTLE_MS, signal)
-  await keys.keyTap('V', TERMINAL.test(await host.windows.programWithKeyboard()))
+  await keys.paste(text, TERMINAL.test(await host.windows.programWithKeyboard()))
   await sleep(clock, PASTE_SETTLE_MS, signal)
 }
 

@@ -12,7 +12,7 @@ const LETTING_GO_MS = 300
 
 interface BorrowedKeysDeps {
   lent: HostLentKeys
-  host: Pick<DesktopHost, 'notifications' | 'dialogs' | 'clipboard'>
+  host: Pick<DesktopHost, 'notifications' | 'dialogs'>
   clock: Clock
   /** For desktops that lend nothing. */
   own: GlobalKeys
@@ -103,11 +103,11 @@ export function createBorrowedKeys({ lent, host, clock, own }: BorrowedKeysDeps)
       return lent.keys()
     },
 
-    async keyTap(key, withShift = false) {
-      if (!(await isLending)) return own.keyTap(key, withShift)
+    async paste(text, inTerminal) {
+      if (!(await isLending)) return own.paste(text, inTerminal)
       const rest = releasedAt + LETTING_GO_MS - clock.monotonic()
       if (rest > 0) await sleep(clock, rest)
-      await lent.paste(await host.clipboard.readText())
+      await lent.paste(text)
     },
     insertText: own.insertText,
     cancelTextInsertion: own.cancelTextInsertion,

@@ -24,8 +24,11 @@ export interface GlobalKeys {
   /** What the desktop lends in place of the chosen keys, once the person has agreed. */
   lentKeys(): Promise<readonly string[] | null>
 
-  /** Presses a key together with Control, on macOS with Command, once the person holds no modifier. */
-  keyTap(key: string, withShift?: boolean): Promise<void>
+  /**
+   * Presses the keys for pasting, once the person holds no modifier. The text has to be in the clipboard already.
+   * Terminals want Shift as well.
+   */
+  paste(text: string, inTerminal: boolean): Promise<void>
   /** macOS only: types into the program that is in front now. */
   insertText(text: string): Promise<void>
   cancelTextInsertion(): void
@@ -209,7 +212,7 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
       link.isAsked = false
     },
 
-    async keyTap(key, withShift = false) {
+    async paste(_text, withShift) {
       const to = link
       if (!to) throw new Error('Input hook worker unavailable.')
       const deadline = clock.now() + TAP_PATIENCE_MS
@@ -217,7 +220,7 @@ export function createGlobalKeys({ clock, openWorker, captureTarget }: GlobalKey
       await ask(
         to,
         TAP_PATIENCE_MS,
-        (requestId) => ({ type: 'keyTap', requestId, key, withShift, deadline }),
+        (requestId) => ({ type: 'keyTap', requestId, key: 'V', withShift, deadline }),
         (requestId) => finish(to, requestId, late),
       )
     },
