@@ -1,21 +1,20 @@
 import { fireSchedule } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { openWebSite, type OpenWebSite } from './webPage'
+import { freshWebSite } from './freshWebSite'
 
-let site: OpenWebSite
+const site = freshWebSite()
 let page: Page
 
-beforeAll(async () => {
-  site = await openWebSite()
+beforeEach(async () => {
   page = await site.visit()
   await signIn(page)
   await page.goto(`${site.deployment.origin}/schedules`)
 })
-afterAll(() => site.close())
 
-const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
+const press = (name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).first().click()
 const title = () => page.getByLabel('Title')
 const listed = (name: string) =>
   site.deployment.data.schedules.filter((each) => each.title === name)
@@ -45,6 +44,7 @@ it('changes the schedule whose values it shows, and only what a person has chang
 })
 
 it('leaves people where they have gone while a change was on its way', async () => {
+  await press(/^Launch overview/)
   await press('Edit schedule')
   await title().fill('What is very late')
   const release = site.deployment.faults.hold({ method: 'PATCH' })
@@ -100,11 +100,11 @@ it('follows what happens to schedules elsewhere, and brings a cancelled one back
   await page.getByTitle('Open Book the photographer').click()
   await page.getByText('Completed', { exact: true }).waitFor()
 
-  await press(/^Samples of the week/)
-  await heading('Samples of the week').waitFor()
+  await press(/^What resellers asked/)
+  await heading('What resellers asked').waitFor()
   await press('Delete schedule')
-  await press(/^Delete$/)
+  await press('Delete')
   await press('Revert cancellation')
   await page.getByRole('button', { name: 'Delete schedule' }).waitFor()
-  expect(scheduleCalled('Samples of the week').status).toBe('active')
+  expect(scheduleCalled('What resellers asked').status).toBe('active')
 })
