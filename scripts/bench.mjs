@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url'
 import { build } from './build.mjs'
 import { ensureBrowser, ensurePackages, main, root } from './setup.mjs'
 
-const WIDTHS = [42, 10, 14]
+const WIDTHS = [42, 24, 14]
 
 const figure = (value, unit) => {
   const digits = value >= 100 ? 0 : value >= 10 ? 1 : 2
@@ -21,10 +21,11 @@ const print = (cells, end) =>
   console.log(cells.map((cell, column) => cell.padEnd(WIDTHS[column])).join('') + end)
 
 /** Returns whether the limit is kept. */
-function show({ name, result, unit, atMost, atLeast }) {
+function show({ name, result, spread, unit, atMost, atLeast }) {
   const isKept = atMost === undefined ? result >= atLeast : result <= atMost
   const limit = atMost === undefined ? `at least ${atLeast} ${unit}` : `${atMost} ${unit}`
-  print([name, figure(result, unit), limit], isKept ? 'ok' : 'not kept')
+  const rounds = spread ? ` (${spread.map((end) => end.toFixed(2)).join('–')})` : ''
+  print([name, figure(result, unit) + rounds, limit], isKept ? 'ok' : 'not kept')
   return isKept
 }
 

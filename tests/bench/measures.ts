@@ -5,6 +5,7 @@ import { measureEditor } from './editor'
 import { measureFileTree } from './fileTree'
 import { measureBridge } from './host'
 import { measureInstalled } from './installed'
+import type { Spread } from './median'
 import { measureOpenDeck } from './openDeck'
 import { measureOpenDocument } from './openDocument'
 import { measurePalette } from './palette'
@@ -20,6 +21,8 @@ import { measureWorkspace } from './workspace'
 export interface Measure {
   name: string
   result: number
+  /** Where the middle half of the rounds lies, for what differs much from one to the next. */
+  spread?: Spread
   unit: string
   atMost?: number
   atLeast?: number
@@ -42,11 +45,11 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       {
         name: 'Sign-in screen, against an empty window',
-        result: signInScreen,
+        ...signInScreen,
         unit: '×',
         atMost: 1.5,
       },
-      { name: 'Workspace, against an empty window', result: workspace, unit: '×', atMost: 2 },
+      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 2 },
     ]
   },
 

@@ -12,20 +12,28 @@ import { createUser, type UserOfProgram } from '../program/runProgram'
 import { connectToBrowser, portFileOf } from '../support/browser'
 import { eventually } from '../support/eventually'
 import { signIn } from '../support/signIn'
-import { median } from './median'
+import { median, middleHalf, type Spread } from './median'
 
-const ROUNDS = 11
+const ROUNDS = 15
 /** Both starts are over by then, and the browser still knows when it painted what. */
 export const LEAVE_ALONE_MS = 2500
 
-/** Each as a multiple of what the same browser takes to a window that is empty. */
-export interface StartFigures {
-  signInScreen: number
-  /** For somebody who is signed in: until they can type. */
-  workspace: number
+/** How long a start takes, as a multiple of what the same browser takes to a window that is empty. */
+export interface StartFigure {
+  result: number
+  spread: Spread
 }
 
-/** From the launch to the painted screen. All start in turn, so that they meet the same machine. */
+export interface StartFigures {
+  signInScreen: StartFigure
+  /** For somebody who is signed in: until they can type. */
+  workspace: StartFigure
+}
+
+/**
+ * From the launch to the painted screen. An empty window opens before and after each start, so that both meet the
+ * same machine, however that changes meanwhile.
+ */
 export async function measureStart(): Promise<StartFigures> {
   const deployment = await createSampleDeployment()
   const visitor = await createUser({ leaveAloneMs: LEAVE_ALONE_MS })
@@ -33,7 +41,8 @@ export async function measureStart(): Promise<StartFigures> {
   const profile = await mkdtemp(join(tmpdir(), 'empty-window-'))
   const toSignIn = () => startProgram(visitor, deployment.origin, SIGN_IN_HEADING)
   const toWorkspace = () => startProgram(member, deployment.origin, COMPOSER)
-  const rounds: StartFigures[] = []
+  const signInScreen: number[] = []
+  const workspace: number[] = []
   try {
     // What only a first start has to do is done before.
     await startEmptyWindow(profile)
@@ -42,17 +51,19 @@ export async function measureStart(): Promise<StartFigures> {
     await signIn(first.page)
     await first.quit()
     await toWorkspace()
-    while (rounds.length < ROUNDS) {
-      const emptyWindow = await startEmptyWindow(profile)
-      rounds.push({
-        signInScreen: (await toSignIn()) / emptyWindow,
-        workspace: (await toWorkspace()) / emptyWindow,
-      })
+    let before = await startEmptyWindow(profile)
+    async function compare(start: () => Promise<number>) {
+      const time = await start()
+      const after = await startEmptyWindow(profile)
+      const multiple = (2 * time) / (before + after)
+      before = after
+      return multiple
     }
-    return {
-      signInScreen: median(rounds.map((round) => round.signInScreen)),
-      workspace: median(rounds.map((round) => round.workspace)),
+    while (workspace.length < ROUNDS) {
+      signInScreen.push(await compare(toSignIn))
+      workspace.push(await compare(toWorkspace))
     }
+    return { signInScreen: figureOf(signInScreen), workspace: figureOf(workspace) }
   } finally {
     await visitor.close()
     await member.close()
@@ -60,6 +71,11 @@ export async function measureStart(): Promise<StartFigures> {
     await rm(profile, { recursive: true, force: true, maxRetries: 10 })
   }
 }
+
+const figureOf = (multiples: readonly number[]): StartFigure => ({
+  result: median(multiples),
+  spread: middleHalf(multiples),
+})
 
 export const SIGN_IN_HEADING = { role: 'heading', name: 'Welcome back' } as const
 const COMPOSER = { role: 'textbox', name: 'Ask Loomwell' } as const
