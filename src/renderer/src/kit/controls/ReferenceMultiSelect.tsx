@@ -155,8 +155,8 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
             <button
               type="button"
               aria-label={`Remove ${token.label}`}
-              disabled={disabled}
               onClick={() => removeToken(token)}
+              {...pressable({ waiting: disabled })}
             >
               <X />
             </button>

@@ -2,20 +2,20 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { Toolbar } from './Toolbar'
 
-const bar = (canUndo: boolean) => (
+const bar = (hasRedo: boolean) => (
   <Toolbar label="Text">
     <button>Undo</button>
-    <button disabled={!canUndo}>Redo</button>
+    {hasRedo && <button>Redo</button>}
     <button>Bold</button>
   </Toolbar>
 )
 const stops = () =>
   screen
     .getAllByRole('button')
-    .filter((tool) => !tool.matches(':disabled') && tool.tabIndex === 0)
+    .filter((tool) => tool.tabIndex === 0)
     .map((tool) => tool.textContent)
 
-it('is one stop for Tab, at the tool where somebody was, also when that is switched off', async () => {
+it('is one stop for Tab, at the tool where somebody was, also when that is gone', async () => {
   const { rerender } = render(bar(true))
   expect(stops()).toEqual(['Undo'])
   screen.getByText('Undo').focus()

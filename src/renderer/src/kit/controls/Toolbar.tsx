@@ -1,9 +1,7 @@
 import { type ComponentProps, type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { itemReachedBy } from './rovingFocus'
 
-const TOOLS = ':is(button, select):not(:disabled)'
-
-const toolsOf = (bar: HTMLElement) => [...bar.querySelectorAll<HTMLElement>(TOOLS)]
+const toolsOf = (bar: HTMLElement) => [...bar.querySelectorAll<HTMLElement>('button, select')]
 
 /** Leaves one tool in the order of Tab: the one that somebody was at, as long as it is there. */
 function keepOneStop(bar: HTMLElement, last: Element | null) {
@@ -26,7 +24,7 @@ export function Toolbar({
     const settle = () => keepOneStop(element, last.current)
     settle()
     const changes = new MutationObserver(settle)
-    changes.observe(element, { childList: true, subtree: true, attributeFilter: ['disabled'] })
+    changes.observe(element, { childList: true, subtree: true })
     return () => changes.disconnect()
   }, [])
 

@@ -14,8 +14,8 @@ interface Place {
 const CONTROL = ':is(button, input, select, textarea):not(:disabled), progress'
 
 /**
- * Keeps the keyboard in its place: what somebody has pressed is disabled while it works, and may be gone with what
- * it did. A panel takes what this returns; one with a `tabIndex` has the focus itself when nothing is left near it.
+ * Keeps the keyboard in its place: a field is disabled while it is saved, and what somebody has pressed may be gone
+ * with what it did. A panel takes what this returns; one with a `tabIndex` has the focus itself when nothing is left near it.
  */
 export function useKeptFocus(): RefObject<HTMLDivElement | null> {
   const ref = useRef<HTMLDivElement>(null)

@@ -53,8 +53,7 @@ function ChoiceForm({
   const { choice, choose, detail, version } = installation
   const chosen = useStore(choice)
   const form = useRef<HTMLFormElement>(null)
-  // While it is planned, the list of places is disabled and has no focus.
-  useFirstFocus(form, !isPlanning)
+  useFirstFocus(form)
   const missing = missingChoice(chosen, detail, version)
   if (offered.length === 0) return <p>No install locations are available for this account.</p>
 
