@@ -1,11 +1,8 @@
 import type { MouseEvent } from 'react'
 
-/** Why a control can't be pressed, and what to do next, in one short sentence. */
-export type DisabledReason = string | boolean | null
-
 export interface Pressable {
-  /** The reason why it can't be pressed. */
-  disabled?: DisabledReason
+  /** Why it can't be pressed, and what to do next, in one short sentence. */
+  disabled?: string | false | null
   /** It can't be pressed for what ends by itself in a moment, so it says nothing. */
   waiting?: boolean
 }
@@ -25,7 +22,6 @@ const UNPRESSABLE = { 'aria-disabled': true, onClick: ignorePress } as const
  * the keyboard and screen readers find it and its reason. `TitleTooltips` shows that.
  */
 export function pressable({ disabled, waiting }: Pressable) {
-  if (disabled === true) return { disabled }
   if (!disabled) return waiting ? UNPRESSABLE : undefined
   return { ...UNPRESSABLE, 'aria-description': disabled, 'aria-describedby': undefined }
 }

@@ -15,7 +15,7 @@ function ConflictNotice({ session }: { session: SaveSession }) {
   useFocusReturn()
   return (
     <DocumentNotice isUrgent text={resolveError || 'This deck changed elsewhere.'}>
-      <Button variant="ghost" disabled={isResolving} onClick={() => void session.loadLatest()}>
+      <Button variant="ghost" waiting={isResolving} onClick={() => void session.loadLatest()}>
         Load latest
       </Button>
       <Button loading={isResolving} onClick={() => void session.keepMine()}>
