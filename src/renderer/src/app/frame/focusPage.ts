@@ -6,7 +6,7 @@ import { painted } from '@renderer/kit/lib/nextFrame'
 const PAGE = '.app-window > .workspace-panel, .workspace:not([hidden]) > section'
 /** From there the arrow keys lead through all of the settings. */
 const OPEN_SECTION = 'nav [role="tab"][aria-selected="true"]'
-const CONTROL = 'a[href], button:not(:disabled), input:not(:disabled)'
+const CONTROL = 'a[href], :is(button, input):not(:disabled, [aria-disabled="true"])'
 
 function startOf(page: Element | null): HTMLElement | null {
   if (page?.querySelector('.chat-page')) return composerField()

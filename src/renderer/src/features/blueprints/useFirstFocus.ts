@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 
-const CONTROL = 'button:not(:disabled), input:not(:disabled)'
+const CONTROL = ':is(button, input):not(:disabled, [aria-disabled="true"])'
 
 /** Gives the focus to the first control of a view that begins, unless somebody has moved on already. */
 export function useFirstFocus(place: RefObject<HTMLElement | null>, isWanted = true): void {
