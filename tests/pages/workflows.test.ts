@@ -241,3 +241,26 @@ it('offers a step what was connected in the settings meanwhile', async () => {
   await page.keyboard.press('Escape')
   await page.getByText('Harbour', { exact: true }).waitFor()
 })
+
+it('starts a workflow once when no answer comes, and again once that run was seen', async () => {
+  const page = await openWorkflows()
+  const { data, faults } = site.deployment
+  const before = data.workflowRuns.runs.length
+  const open = () =>
+    page.getByRole('link', { name: 'Weekly launch report', exact: true }).first().click()
+  const run = page.getByRole('button', { name: 'Run', exact: true })
+  await open()
+  faults.add({ path: /\/run$/, cut: 'answer', afterBytes: 1 })
+  await run.click()
+  await page.locator('.workflow-notices').waitFor()
+  expect(data.workflowRuns.runs).toHaveLength(before + 1)
+
+  await page.getByRole('link', { name: 'Workflows' }).first().click()
+  await page.getByRole('tab', { name: 'Flow Log' }).click()
+  await page.getByRole('table', { name: 'Runs' }).waitFor()
+  await page.getByRole('tab', { name: 'Workflows' }).click()
+  await open()
+  await run.click()
+  await page.waitForURL(/\/runs\//)
+  expect(data.workflowRuns.runs).toHaveLength(before + 2)
+})
