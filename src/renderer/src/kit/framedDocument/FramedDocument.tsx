@@ -50,8 +50,10 @@ export function FramedDocument({
   const { sandbox } = attributes
   const [isBusy, setIsBusy] = useState(false)
   const tell = useEffectEvent(() => frame.current && onShown?.(frame.current))
-  const hear = useEffectEvent(({ source, data }: MessageEvent, settle: () => void) => {
-    if (!frame.current || source !== frame.current.contentWindow) return
+  const hear = useEffectEvent((event: MessageEvent, settle: () => void) => {
+    if (!frame.current || event.source !== frame.current.contentWindow) return
+    // Not before: what a page has sent that is gone by now may take long to read.
+    const { data } = event
     if (isLaidOut(data)) settle()
     onMessage?.(data, frame.current)
   })
