@@ -133,7 +133,10 @@ it('loses no word of a meeting in which the engine was killed', async () => {
   const meeting = recording()
   await engine.sendRequest('start-meeting-recording', { ...meeting, keepAudio: true })
   await talk()
+  // Sound that is still on its way would be lost with the engine.
+  await eventually(() => expectBothSides(meeting.dir), TRANSCRIPTION_MS)
   await engine.recycleTranscription()
+  rmSync(join(meeting.dir, 'transcript.md'))
   await engine.sendRequest('retranscribe-meeting-recording', meeting)
   expectBothSides(meeting.dir)
   const sourcePath = join(meeting.dir, 'audio/me.wav')
