@@ -123,13 +123,11 @@ it('lets no document take the keyboard from whoever writes beside it', async () 
 })
 
 const flood = (script: string) =>
-  `<p>Quiet</p><script>
-    const MANY = Array.from({ length: 1e6 }, (_, i) => ({ i }))
-    setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`
+  `<p>Quiet</p><script>setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`
 
 it.each([
   ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
-  ['megabytes', flood(`for (let i = 0; i < 9; i++) parent.postMessage(MANY, '*')`)],
+  ['megabytes', flood(`parent.postMessage(new Uint8Array(5e7), '*')`)],
   ['shapes', drawing(9)],
   ['steps', '<script>for (;;);</script>'],
 ])('says so in place of a document with more %s than its window can take', async (name, html) => {
