@@ -1,17 +1,12 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { attack, attackRounds, attackTimeout } from '@shared/testing/attack'
-import { beforeEach, it, vi } from 'vitest'
+import { it, vi } from 'vitest'
 import { showFrames } from './testing/display'
 import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how messages are sent and followed. */
 const rounds = attackRounds(30)
-
-beforeEach(() => {
-  for (const level of ['debug', 'info', 'warn', 'error'] as const)
-    vi.spyOn(console, level).mockImplementation(() => undefined)
-})
 
 it(
   'no message is lost, sent twice or mixed up, and every chat comes to rest, whatever people do and whatever fails',
@@ -20,6 +15,8 @@ it(
     const world = await createWorld()
     atEnd(async () => void (await world.end()))
     showFrames(world.clock)
+    // A spy would keep all that they say.
+    vi.stubGlobal('console', { debug() {}, info() {}, warn() {}, error() {} })
     await attack({ rounds, plan: planDay, play: (steps, tell) => playDay(world, steps, tell) })
   },
 )

@@ -55,12 +55,14 @@ function open({ world }: Play, { chat, place }: ChatWindow, a: number) {
 }
 
 /** Says Yes or No to all that agents ask there. */
-function decide(_: Play, { approvals: controller }: ChatWindow, a: number) {
+function decide({ decisions }: Play, { approvals: controller }: ChatWindow, a: number) {
   const { approvals, proposals } = controller.store.getState()
   const decision = a < 0.7 ? 'allow' : 'deny'
-  const answers = [
-    ...proposals.map((each) => decidesProposals(controller)(each, decision)),
-    ...approvals.map((each) => decidesApprovals(controller)(each, decision)),
-  ]
-  void Promise.allSettled(answers)
+  const isLost = () => undefined
+  for (const each of approvals) decidesApprovals(controller)(each, decision).catch(isLost)
+  for (const each of proposals)
+    decidesProposals(controller)(each, decision).then(
+      () => decisions.set(each.turn_id, decision),
+      isLost,
+    )
 }

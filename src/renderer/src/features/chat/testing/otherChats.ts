@@ -1,3 +1,4 @@
+import { withReturned } from '@shared/text/withReturned'
 import { draftKeyOf } from '../sideChat/createScopedChats'
 import { DOCUMENT, type ChatWindow } from './chatWindow'
 import { type Acts, type Play, writeOn } from './play'
@@ -33,7 +34,7 @@ function steerBeside(_: Play, { beside, drafts }: ChatWindow) {
   if (!chat || !draft) return
   drafts.write(DRAFT, '')
   chat.steer(draft).catch(() => {
-    drafts.write(DRAFT, [draft, drafts.textOf(DRAFT)].filter(Boolean).join('\n\n'))
+    drafts.write(DRAFT, withReturned(draft, drafts.textOf(DRAFT)))
   })
 }
 

@@ -9,6 +9,8 @@ export interface Play {
   program: Program
   windows: ChatWindow[]
   words: Words
+  /** What people have said to agents that asked, by the turns of these. */
+  decisions: Map<string, 'allow' | 'deny'>
   /** End the mishaps that go on by themselves. */
   remedies: (() => void)[]
   /** The deployments that answer nothing. */

@@ -38,7 +38,15 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
   const program = createProgram(world.clock, join(folder, 'drafts.json'))
   const windows = [openWindow(world, program, 0), openWindow(world, program, 0)]
   const words = createWords(world, program, windows)
-  const now: Play = { world, program, windows, words, remedies: [], isDown: new Set() }
+  const now: Play = {
+    world,
+    program,
+    windows,
+    words,
+    decisions: new Map(),
+    remedies: [],
+    isDown: new Set(),
+  }
   await world.pass(300)
   for (const [name, index, a, b] of steps) {
     const window = windows[index]
@@ -69,7 +77,7 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     problems.push(...(await compareChats(now, first)))
   }
   await readAllChats(now)
-  problems.push(...words.problems())
+  problems.push(...words.problems(), ...ignoredDecisions(now))
   rmSync(folder, { recursive: true })
   world.empty()
   return problems
@@ -94,6 +102,17 @@ async function readAllChats({ program, windows, world }: Play) {
   window.close()
   await world.pass(1000)
 }
+
+/** The agents say in the end what they were allowed. */
+const ignoredDecisions = ({ decisions, world }: Play): string[] =>
+  PLACES.flatMap((place) => world.chatsOf(place))
+    .flatMap(({ messages }) => messages)
+    .flatMap(({ content, turn_id }) => {
+      const isAllowed = /^You allowed (it|nothing)/m.exec(content)?.[1] === 'it'
+      const decision = decisions.get(turn_id ?? '')
+      if (!decision || !content.includes('You allowed')) return []
+      return isAllowed === (decision === 'allow') ? [] : `did not do as told: ${content}`
+    })
 
 function onScreen(window?: ChatWindow): string {
   const { draft, error, messages, queuedMessages, status } = window?.shown() ?? {}

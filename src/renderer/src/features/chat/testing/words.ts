@@ -73,7 +73,8 @@ export function createWords(world: World, program: Program, windows: readonly Ch
       const text = `w${words.length}`
       const home = side ?? shown().key
       words.push({ text, place, home, mayBeGone: false, mayBeOffered: false })
-      return `${text}.`
+      // People carry on what comes back, also where a sentence has no end yet.
+      return words.length % 2 ? text : `${text}.`
     },
     mayBeGone: (text: string) => change(text, { mayBeGone: true }),
     mayBeOffered: (text: string) => change(text, { mayBeOffered: true }),
@@ -91,11 +92,12 @@ export function createWords(world: World, program: Program, windows: readonly Ch
 }
 
 /** What a person has said there: questions, and what an answer has taken up. */
-const saidIn = ({ messages, work }: StoredChat) => [
-  ...messages
+function saidIn({ calendar_context, messages, work }: StoredChat) {
+  const questions = messages
     .filter(({ role }) => role === 'user')
-    .map(({ content, id }) => ({ id, text: content })),
-  ...work
-    .filter(({ kind }) => kind === 'steering')
-    .map(({ text = '', work_item_id }) => ({ id: work_item_id, text })),
-]
+    .map(({ content, id }) => ({ id, text: content }))
+  // The calendar stores a question also when an answer takes it up.
+  if (calendar_context) return questions
+  const added = work.filter(({ kind }) => kind === 'steering')
+  return [...questions, ...added.map(({ text = '', work_item_id: id }) => ({ id, text }))]
+}
