@@ -4,7 +4,9 @@ import { withoutSent } from './sentMessages'
 it.each([
   ['Hello', 'Hello', ''],
   ['Hello', 'Hello\n\nAnd one more thing', 'And one more thing'],
-  ['Hello', 'Hello there', 'Hello there'],
+  ['Hello', 'Hello there', 'there'],
+  ['Hello', 'Hello, is anybody there?', 'is anybody there?'],
+  ['Hello', 'Hellos', 'Hellos'],
   ['Hello', '', ''],
   ['Ask Ines.', 'First of all:\n\nAsk Ines. And Tomás.', 'First of all:\n\nAnd Tomás.'],
   ['Ask Ines.', 'Please\n\nAsk Ines.', 'Please'],

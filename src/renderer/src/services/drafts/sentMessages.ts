@@ -58,15 +58,14 @@ export function takeFromDraft(
 export const holdsSent = (draft: string, sent: string): boolean =>
   withoutSent(draft, sent) !== draft
 
-/** What was written before and after it stays. A sentence that somebody has carried on is another one. */
+/** What was written before and after it stays, also where somebody has carried its last sentence on. */
 export function withoutSent(draft: string, sent: string): string {
   const text = sent.trim()
-  const isSentence = /[.!?…:)]$/.test(text)
   for (let at = text ? draft.indexOf(text) : -1; at >= 0; at = draft.indexOf(text, at + 1)) {
-    const [before, rest] = [draft.slice(0, at), draft.slice(at + text.length)]
-    const isWhole = isSentence ? /^(\s|$)/.test(rest) : /^\s*(\n\n|$)/.test(rest)
-    if (isWhole && /(^|\n\n)\s*$/.test(before))
-      return rest.trim() ? before + rest.trimStart() : before.trimEnd()
+    const [before, after] = [draft.slice(0, at), draft.slice(at + text.length)]
+    if (/^[\p{L}\p{N}]/u.test(after) || !/(^|\n\n)\s*$/.test(before)) continue
+    const rest = after.replace(/^[.,;:!?…]*\s*/, '')
+    return rest ? before + rest : before.trimEnd()
   }
   return draft
 }
@@ -106,7 +105,10 @@ export function returnedTexts(
   })
 }
 
-/** The name of a message that is sent again as it came back: it may have arrived the first time. */
+/**
+ * The name of a message that is sent again as it came back: it may have arrived the first time. What was to go into a
+ * running answer becomes a message of its own, and that has another name.
+ */
 export const returnedKey = (
   drafts: Drafts,
   chat: string,
@@ -117,6 +119,7 @@ export const returnedKey = (
   sentFrom(drafts.store.getState().texts, chat).find(
     (each) =>
       each.text.trim() === text.trim() &&
+      !each.turnId &&
       (each.after === undefined) === isNew &&
       !isUnderWay(each.key),
   )?.key

@@ -1,3 +1,4 @@
+import { withReturned } from '@shared/text/withReturned'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
@@ -51,7 +52,7 @@ export function SideChatComposer({ chat, path, title }: SideChatComposerProps) {
     try {
       if (steer) await chat.steer(prompt, sent)
     } catch (failure) {
-      writeDraft((now) => [draft, now].filter(Boolean).join('\n\n'))
+      writeDraft((now) => withReturned(draft, now))
       setSteerError(failureMessage(failure, 'Could not steer this response. Please try again.'))
       return false
     }

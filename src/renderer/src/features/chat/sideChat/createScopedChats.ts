@@ -3,10 +3,13 @@ import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import {
+  createReturnedMessages,
+  type ReturnedMessages,
+} from '@renderer/services/drafts/returnedMessages'
+import {
   forgetSent,
   keepSent,
   returnedKey,
-  returnedTexts,
   type SentText,
   takeFromDraft,
 } from '@renderer/services/drafts/sentMessages'
@@ -41,14 +44,17 @@ export function createScopedChats(
       const known = sessions.get(path)
       if (known) return known
       const session = createScopedChatSession(path, ports)
-      const made = drafts ? countedOnce(session, drafts, draftKeyOf(path)) : session
-      if (drafts) {
-        followSent(made, drafts, draftKeyOf(path))
-        keepFiles(made, drafts, filesKeyOf(draftKeyOf(path)))
-      }
+      const made = drafts ? withDraft(session, drafts, draftKeyOf(path)) : session
       sessions.set(path, made)
       return made
     },
+  }
+
+  function withDraft(session: ScopedChatSession, drafts: Drafts, key: string): ScopedChatSession {
+    const returned = createReturnedMessages(drafts)
+    followSent(session, drafts, key, returned)
+    keepFiles(session, drafts, filesKeyOf(key))
+    return countedOnce(session, drafts, key, returned)
   }
 
   /** The files of the next message go with its text: into all windows, and through a restart. */
@@ -68,39 +74,51 @@ export function createScopedChats(
     signal.addEventListener('abort', leave)
   }
 
-  /** A message that comes back and is sent again keeps its name. */
-  function countedOnce(chat: ScopedChatSession, drafts: Drafts, key: string): ScopedChatSession {
+  /**
+   * A message that comes back and is sent again keeps its name. What carries it on waits until it is known whether
+   * it has arrived.
+   */
+  function countedOnce(
+    chat: ScopedChatSession,
+    drafts: Drafts,
+    key: string,
+    returned: ReturnedMessages,
+  ): ScopedChatSession {
     return {
       ...chat,
       submit(text, attachments) {
         const { conversationId, messages } = chat.store.getState()
         const isUnderWay = (name: string) => messages.some(({ id }) => id === name)
-        const isNew = conversationId === null
-        return chat.submit(text, attachments, returnedKey(drafts, key, text, isNew, isUnderWay))
+        const name = returnedKey(drafts, key, text, conversationId === null, isUnderWay)
+        if (!name && returned.isDoubtful(key)) return false
+        return chat.submit(text, attachments, name)
       },
     }
   }
 
   /** What is on its way outlives the program, until the deployment has taken it. */
-  function followSent({ store }: ScopedChatSession, drafts: Drafts, key: string) {
+  function followSent(
+    { refresh, store }: ScopedChatSession,
+    drafts: Drafts,
+    key: string,
+    returned: ReturnedMessages,
+  ) {
     const { signal } = connection.session
-    const settled = new Set<string>()
     const underWay = (now: ScopedChatSessionSnapshot) => sentTexts(now, now.steering)
     const textOf = (sent: readonly SentText[]) => sent.map(({ text }) => text).join('\n\n')
 
-    function settleDraft() {
+    function settleDraft(isJustRead: boolean) {
       const { conversationId, messages, status } = store.getState()
       if (signal.aborted || status !== 'ready') return
       const stored = messages.filter((message) => message.kind === 'stored')
       const isUnderWay = (id: string) => underWay(store.getState()).some((each) => each.key === id)
-      for (const message of returnedTexts(drafts, key, stored, isUnderWay)) {
-        if (!message.turnId || settled.has(message.key)) continue
-        settled.add(message.key)
-        hasTakenSteer(connection, conversationId, message).then(
-          (isTaken) => isTaken && takeFromDraft(drafts, key, message),
-          () => undefined, // The person has left.
+      returned.settle({ draft: key, stored, isUnderWay }, async (message) => {
+        if (!message.turnId) return isJustRead ? undefined : refresh()
+        const isTaken = await hasTakenSteer(connection, conversationId, message).catch(
+          () => false, // The person has left.
         )
-      }
+        if (isTaken) takeFromDraft(drafts, key, message)
+      })
     }
 
     store.subscribe((now, before) => {
@@ -112,10 +130,10 @@ export function createScopedChats(
         if (!was.some((other) => other.key === each.key)) keepSent(drafts, key, each)
       for (const each of was)
         if (!sent.some((other) => other.key === each.key)) forgetSent(drafts, each)
-      settleDraft()
+      settleDraft(true)
     })
     const leave = drafts.store.subscribe(({ texts }, before) => {
-      if (texts.get(key) !== before.texts.get(key)) settleDraft()
+      if (texts.get(key) !== before.texts.get(key)) settleDraft(false)
     })
     signal.addEventListener('abort', leave)
   }

@@ -1,5 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { SentMessage } from '@renderer/features/transcript'
+import { UNCONFIRMED } from '@renderer/services/chatStream'
 import type { OutgoingMessage } from './chatSessionTypes'
 import { chipOf } from './keptFiles'
 import type { ChatThread, MessageDelivery, QueuedMessage } from './chatThread'
@@ -86,8 +87,6 @@ export function withLostQuestion(
     pendingTitleAttachmentId: (question.title && chips[0]?.id) || null,
   }
 }
-
-export const UNCONFIRMED = 'Could not confirm whether the message was sent.'
 
 /**
  * The window went to another deployment before this one had taken a question, and the deployment does not

@@ -6,29 +6,23 @@ import {
   messageText,
   renewTranscript,
 } from '@renderer/features/transcript'
+import { UNCONFIRMED } from '@renderer/services/chatStream'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { parseConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
-import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
-import {
-  holdsSent,
-  returnedTexts,
-  sentFrom,
-  type SentText,
-  takeFromDraft,
-} from '@renderer/services/drafts/sentMessages'
+import { takeFromDraft } from '@renderer/services/drafts/sentMessages'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
 import { withoutTakenFiles } from './keptFiles'
-import { hasTakenSteer } from '../turns/deliverSteer'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
-import { createChatThread, isLocalChatKey, type ChatThread, type ChatThreadKey } from './chatThread'
+import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { pendingSummary } from './conversationRows'
 import { findBegunChat } from './findBegunChat'
-import { rejectReplies, UNCONFIRMED, withInterruptedQuestion } from './outgoingMessages'
-import { draftKeyOf, isIn } from './threadDrafts'
+import { rejectReplies, withInterruptedQuestion } from './outgoingMessages'
+import { createReturnedDrafts, type ReturnedDrafts } from './returnedDrafts'
+import { draftKeyOf } from './threadDrafts'
 import { describedBy, type ActivationPorts, type ThreadActivation } from './threadActivation'
 
 export interface ThreadTurnPorts extends Pick<ActivationPorts, 'drafts' | 'project'> {
@@ -40,18 +34,11 @@ export interface ThreadTurnPorts extends Pick<ActivationPorts, 'drafts' | 'proje
 }
 
 /** The turns of all threads. Each thread follows one at a time, also while another is on screen. */
-export interface ThreadTurns {
+export interface ThreadTurns extends ReturnedDrafts {
   /** Null while nobody is signed in. */
   of(key: ChatThreadKey): TurnFollower | null
   /** Shows a conversation that was read in its thread, and follows what it runs. */
   receive(conversation: ChatConversation): ChatThread
-  /**
-   * Takes out of a draft what was sent from there and has arrived after all, and shows the chat that began with
-   * it. Says so as long as nobody knows. `lostId` names a message that was sent once more, and is lost again.
-   */
-  settleDraft(key: ChatThreadKey, lostId?: string): void
-  /** Whether it is still to be found out if something in the thread's draft has arrived. */
-  isDoubtful(key: ChatThreadKey): boolean
   /** The deployment has no such conversation any more. What the window holds of it stays. */
   loseConversation(key: ChatThreadKey): void
   /** The thread is gone. */
@@ -60,7 +47,6 @@ export interface ThreadTurns {
 
 /** How long somebody who leaves waits for a stop to arrive. */
 const LEAVE_LIMIT_MS = 3000
-const UNSENT = 'This message was not sent.'
 const GONE = 'This chat no longer exists. Your next message starts a new one.'
 const STATUSES = { streaming: 'streaming', stopped: 'cancelled', failed: 'error' } as const
 
@@ -74,77 +60,13 @@ export function createThreadTurns(
   const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
 
   const isKnown = (id: string) => store.getState().conversationIdToKey.has(id)
-  /** The messages whose outcome is being found out. */
-  const seeking = new Set<string>()
-  /** What was looked for since somebody has signed in. */
-  const soughtIn = new WeakMap<Connection, Set<string>>()
-
-  function settleDraft(key: ChatThreadKey, lostId?: string) {
-    const current = connection()
-    if (!current) return
-    const sought = soughtIn.get(current) ?? new Set()
-    soughtIn.set(current, sought)
-    if (lostId) sought.delete(lostId)
-    const thread = threadOf(key)
-    const stored = thread.messages.filter((message) => message.kind === 'stored')
-    for (const message of returnedTexts(drafts, draftKeyOf(thread), stored, isIn(thread))) {
-      const isShownHere = !message.turnId && message.after !== undefined
-      if (isShownHere || sought.has(message.key)) continue
-      sought.add(message.key)
-      void seek(key, message, current)
-    }
-  }
-
-  /** Finds out what has become of a message that no transcript would show here. */
-  async function seek(key: ChatThreadKey, message: SentText, current: Connection) {
-    const show = (error: string | null) =>
-      threads.updateThread(key, (thread) => {
-        if (holdsSent(thread.draft, message.text)) return { ...thread, error }
-        // Another window was quicker, or somebody has written something else.
-        return thread.error === UNCONFIRMED ? { ...thread, error: null } : thread
-      })
-    show(UNCONFIRMED)
-    seeking.add(message.key)
-    const found = await (
-      message.turnId
-        ? hasTakenSteer(current, threadOf(key).conversationId, message)
-        : findChatOf(key, message, current)
-    ).catch(() => undefined)
-    seeking.delete(message.key)
-    if (found === undefined || current.session.signal.aborted) return
-    if (!found) return show(UNSENT)
-    const thread = threadOf(key)
-    const isOffered = holdsSent(thread.draft, message.text)
-    takeFromDraft(drafts, draftKeyOf(thread), message)
-    show(null)
-    if (found === true) return
-    const isBegun = thread.conversationId !== null || thread.messages.length > 0
-    if (isBegun || !isOffered || isKnown(found.id)) return void list.refreshChatConversations()
-    const { activeChatKey, fallbackComposerChatKey } = store.getState()
-    // Its draft is on screen since the start, and so is the chat now.
-    if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
-    threads.updateThread(key, (now) => ({ ...now, status: 'idle' }))
-    of(key)?.receive(found)
-  }
-
-  const findChatOf = (
-    key: ChatThreadKey,
-    question: SentText,
-    { clock, session, transport }: Connection,
-  ) =>
-    readUntilAnswered(
-      () =>
-        findBegunChat(
-          createChatClient(transport),
-          question,
-          threadOf(key).projectTarget,
-          // Somebody may have opened it from the list meanwhile.
-          (id) => isLocalChatKey(store.getState().conversationIdToKey.get(id) ?? ''),
-          session.signal,
-        ),
-      session.signal,
-      clock,
-    )
+  const { settleDraft, isDoubtful } = createReturnedDrafts(store, {
+    connection,
+    drafts,
+    list,
+    threads,
+    followerOf: of,
+  })
 
   const statusOf = (key: ChatThreadKey, status: TurnStatus): ChatThread['status'] => {
     if (status !== 'done') return STATUSES[status]
@@ -212,7 +134,7 @@ export function createThreadTurns(
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))
             : renewed
         })
-        settleDraft(key)
+        settleDraft(key, true)
         const row = parseConversationSummary(conversation)
         if (row) list.put(row)
         if (isActive(key)) project.selectChatProjectTarget(threadOf(key).projectTarget)
@@ -291,10 +213,7 @@ export function createThreadTurns(
   return {
     of,
     settleDraft,
-    isDoubtful: (key) =>
-      sentFrom(drafts.store.getState().texts, draftKeyOf(threadOf(key))).some((each) =>
-        seeking.has(each.key),
-      ),
+    isDoubtful,
     receive(conversation) {
       const key = threads.keyOf(conversation.id)
       of(key)?.receive(conversation)

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { formatChatUiError } from '@renderer/services/chatStream/chatFailure'
-import { isSteerMissedTurn } from '@renderer/services/chatStream'
+import { isSteerMissedTurn, UNCONFIRMED } from '@renderer/services/chatStream'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { returnedKey, returnedTexts } from '@renderer/services/drafts/sentMessages'
 import type { Connection } from '@renderer/services/session/connection'
@@ -16,13 +16,7 @@ import {
   type ChatThreadKey,
   type QueuedMessage,
 } from './chatThread'
-import {
-  EMPTY_COMPOSER,
-  joinMessages,
-  queuedMessage,
-  UNCONFIRMED,
-  withLostQuestion,
-} from './outgoingMessages'
+import { EMPTY_COMPOSER, joinMessages, queuedMessage, withLostQuestion } from './outgoingMessages'
 import { draftKeyOf, isIn } from './threadDrafts'
 import type { ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
@@ -124,7 +118,7 @@ export function createTurnActions(
       }),
       onLost(lost, isBusy) {
         threads.updateThread(key, (thread) => withLostQuestion(thread, lost, isBusy, delivery))
-        if (threadOf(key).error === UNCONFIRMED) turns.settleDraft(key, lost.id)
+        if (threadOf(key).error === UNCONFIRMED) turns.settleDraft(key)
       },
     })
     void turns.of(key)?.follow(question)
@@ -217,9 +211,9 @@ export function createTurnActions(
       const { pendingTitle, status: before } = thread
       const isNew = thread.conversationId === null
       const returned = returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
-      const isDoubtful = (!isNew && !thread.isRead) || turns.isDoubtful(key)
-      const isCarriedOn = isFromComposer && !returned
-      if (isDoubtful && isCarriedOn && returnedTexts(drafts, draftKeyOf(thread), []).length > 0) {
+      const isUnread =
+        !isNew && !thread.isRead && returnedTexts(drafts, draftKeyOf(thread), []).length > 0
+      if (isFromComposer && !returned && (isUnread || turns.isDoubtful(key))) {
         // A part of it was sent before, and it is soon known whether that has arrived.
         threads.updateThread(key, (now) => ({ ...now, error: UNCONFIRMED }))
         return false
@@ -230,6 +224,8 @@ export function createTurnActions(
         error: thread.isGone ? thread.error : null,
         ...(isFromComposer && EMPTY_COMPOSER),
       })
+      // Should it come back once more, its outcome is another one.
+      if (returned) turns.settleDraft(key)
       status.clearError()
       if (before === 'streaming') {
         if (steers) steerQueuedMessage(key, queued.id)

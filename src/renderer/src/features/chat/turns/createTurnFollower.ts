@@ -45,7 +45,7 @@ const READS_FOR_COPY = 40
 export const NOT_STEERABLE = 'The running response is not ready for steering.'
 const UNREAD_NOTE = 'Waiting for the rest of this answer...'
 const GONE = 'This chat no longer exists.'
-const UNSENT = 'This message was not sent.'
+export const UNSENT = 'This message was not sent.'
 const NO_CONTROLS = { canSteer: false, connectionStatus: null } as const
 
 /** Follows one turn at a time, whoever began it, until its stored answer is in the transcript. */

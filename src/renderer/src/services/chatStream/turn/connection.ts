@@ -2,7 +2,7 @@ import type { ChatConversation } from '../../loomwell/chatConversation'
 import { chatStreamBackoffMs } from '../../sockets/waits'
 import { runsTurn } from '../conversation'
 import { RESTART_CLOSE_CODES } from '../frames'
-import { ChatTransportError } from '../transportFailure'
+import { ChatTransportError, UNCONFIRMED } from '../transportFailure'
 import { rejectWithError, resolveWithConversation } from './settlement'
 import { isFinished, knownTurn, type TurnInput } from './state'
 import type { TurnStep } from './step'
@@ -10,7 +10,6 @@ import type { TurnStep } from './step'
 const HANDSHAKE_MS = 10_000
 const GIVE_UP_AFTER_MS = 600_000
 const MAX_RECONNECTS_OF_UNKNOWN_TURN = 8
-const UNCONFIRMED = 'Could not confirm whether the message was sent.'
 
 export function connect({ turn, call }: TurnStep): void {
   turn.connected = false
