@@ -1,7 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { TestClock } from './testClock'
 
-const STEP_MS = 100
+const STEP_MS = 200
 /** A socket opens in fewer turns of the event loop. */
 const QUIET_TURNS = 8
 
