@@ -156,7 +156,7 @@ function SteerForm({ steering, busy }: SteerFormProps) {
         <Button
           type="submit"
           loading={busy === 'steer'}
-          disabled={!steering.text.trim() && 'Type a message first.'}
+          disabled={!steering.text.trim() && 'Write a message first.'}
           waiting={busy !== null}
         >
           Send steering

@@ -16,9 +16,9 @@ interface BuilderComposerProps {
   isWorking: boolean
   /** Nothing can be sent or stopped for now. People can write all the same. */
   isWaiting: boolean
-  /** Nothing can be written here. */
+  /** Nothing can be written here, for the reason given as `obstacle`. */
   isLocked?: boolean
-  /** Why nothing can be sent, where the field does not say it. */
+  /** Why nothing can be sent. */
   obstacle?: string | false
   /** Stands below the text. */
   hint?: ReactNode
@@ -69,7 +69,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
           <RoundButton
             label={props.sendLabel}
             disabled={obstacle || (!hasText && 'Write a message first.')}
-            waiting={isWaiting || isLocked}
+            waiting={isWaiting}
             onClick={() => andFocusField(props.onSend)}
           >
             <ArrowUp />

@@ -5,7 +5,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 interface ClearChatDialogProps {
   ariaLabel: string
   /** The Builder works, and its chat cannot be cleared meanwhile. */
-  waiting: boolean
+  isWorking: boolean
   busy: boolean
   /** Why the chat was not cleared. */
   error: string
@@ -22,11 +22,12 @@ export const whyNotCleared = (isWorking: boolean, isEmpty: boolean) =>
   (isEmpty && 'There is nothing to clear yet.')
 
 /** Asks before a conversation with a Builder goes. */
-export const ClearChatDialog = ({ error, children, ...props }: ClearChatDialogProps) => (
+export const ClearChatDialog = ({ error, isWorking, children, ...props }: ClearChatDialogProps) => (
   <ConfirmDialog
     {...props}
     title="Clear chat"
     confirmLabel="Confirm"
+    disabled={whyNotCleared(isWorking, false)}
     details={error && <FormMessage role="alert">{error}</FormMessage>}
   >
     {children}

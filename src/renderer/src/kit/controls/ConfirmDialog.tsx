@@ -1,16 +1,16 @@
 import { type ReactNode, type RefObject } from 'react'
 import { AppModal } from './AppModal'
 import { Button } from './Button'
+import type { Pressable } from './pressable'
 
-export interface ConfirmDialogProps {
+/** What keeps the action from being started is `disabled` or `waiting`. */
+export interface ConfirmDialogProps extends Pressable {
   title: string
   ariaLabel?: string
   closeLabel?: string
   confirmLabel: string
   /** For what cannot be undone. */
   danger?: boolean
-  /** Keeps the action from being started while something else runs. */
-  waiting?: boolean
   /** The confirmed action is running: the dialog stays until it has ended. */
   busy?: boolean
   returnFocusRef?: RefObject<HTMLElement | null>
@@ -29,6 +29,7 @@ export function ConfirmDialog({
   closeLabel,
   confirmLabel,
   danger = false,
+  disabled,
   waiting,
   busy = false,
   returnFocusRef,
@@ -56,6 +57,7 @@ export function ConfirmDialog({
         <Button
           variant={danger ? 'danger' : 'primary'}
           loading={busy}
+          disabled={disabled}
           waiting={waiting}
           onClick={onConfirm}
         >

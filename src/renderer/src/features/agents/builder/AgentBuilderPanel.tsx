@@ -121,7 +121,7 @@ function Header({ builder, state }: PartProps) {
       {clearing && (
         <ClearChatDialog
           ariaLabel="Clear Agent Builder chat"
-          waiting={isBusy}
+          isWorking={isBusy}
           busy={running.has('clear')}
           error={clearing === 'failed' ? error : ''}
           returnFocusRef={clearButton}

@@ -41,7 +41,7 @@ function whyNotUpdated({ agent, draft, form, isGone }: DraftEditorState): string
   if (isGone || !draft || !isSaved(form, draft) || isCommittable(draft)) return undefined
   return draft.draft_version > 0
     ? 'There are no changes to save. You can commit the draft in the list of drafts.'
-    : 'Change something first.'
+    : 'Nothing has changed yet.'
 }
 
 /** The form of an agent's draft. "Update" saves and commits it. */

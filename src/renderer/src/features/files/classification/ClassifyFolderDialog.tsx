@@ -70,7 +70,7 @@ export function ClassifyFolderDialog({
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
-          disabled={content && !label && 'Choose a classification first.'}
+          disabled={content ? !label && 'Choose a classification first.' : failure}
           waiting={!content}
           loading={isSaving}
           onClick={() => void classify()}

@@ -76,13 +76,16 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
           text={text}
           onChange={write}
           onSend={() => {
-            if (!readOnly && !isSaving && !editorDirty) void send(builder.send)
+            if (!isSaving) void send(builder.send)
           }}
           onStop={() => void builder.stop()}
           isWorking={isActive}
           isWaiting={isBusy || isSaving || !isFollowing}
           isLocked={readOnly}
-          obstacle={editorDirty ? 'Save or discard your Details edits before sending.' : undefined}
+          obstacle={
+            (readOnly && 'This workflow is archived.') ||
+            (editorDirty && 'Save or discard your Details edits before sending.')
+          }
         />
       }
     >
@@ -101,7 +104,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
       {clearing && (
         <ClearChatDialog
           ariaLabel="Clear Workflow Builder chat"
-          waiting={isActive}
+          isWorking={isActive}
           busy={isBusy}
           error={clearing === 'failed' ? error : ''}
           onConfirm={() => void clear()}

@@ -72,7 +72,8 @@ function ReviewDialog(review: AccessReview) {
 function whyNotConfirmed(review: AccessReview): string | false {
   if (review.phase === 'blocked') return 'Retry the impact check first.'
   if (canReviewAgain(review)) return 'Review it again first.'
-  return review.phase === 'refused' && 'This change can no longer be confirmed.'
+  const isOver = review.phase === 'refused' || (review.phase === 'ready' && !canConfirm(review))
+  return isOver && 'This change can no longer be confirmed. Prepare it anew.'
 }
 
 function ReviewStatus({ draft, error, isExpired, phase }: AccessReview) {

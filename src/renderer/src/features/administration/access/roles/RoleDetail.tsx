@@ -42,7 +42,7 @@ export function RoleDetail({ detail, review }: RoleDetailProps) {
 }
 
 function RoleHeader({ role, detail }: Pick<RoleDetailProps, 'detail'> & { role: AccessRole }) {
-  const { mayDefine, readOnly } = detail
+  const { mayDefine, obstacle } = detail
   const { revision } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
   const { propose, isPreparing, pressed, error, clearError } = useProposal()
@@ -73,7 +73,7 @@ function RoleHeader({ role, detail }: Pick<RoleDetailProps, 'detail'> & { role: 
           <div>
             <Button
               variant="ghost"
-              disabled={readOnly}
+              disabled={obstacle}
               waiting={!mayDefine || isPreparing}
               onClick={() => {
                 clearError()
@@ -85,7 +85,7 @@ function RoleHeader({ role, detail }: Pick<RoleDetailProps, 'detail'> & { role: 
             <Button
               variant="ghost"
               loading={pressed === 'delete'}
-              disabled={readOnly}
+              disabled={obstacle}
               waiting={!mayDefine || isPreparing}
               onClick={remove}
             >
@@ -112,7 +112,8 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
   const { capabilities } = useAccessProfile()
   const { roles: place } = useAccessPlaces()
   const wanted = useStore(place, ({ tab }) => tab)
-  const { completenessError, mayDefine, readOnly, seesCapabilities, suppliesOwnAuthority } = detail
+  const { completenessError, mayDefine, obstacle, readOnly } = detail
+  const { seesCapabilities, suppliesOwnAuthority } = detail
   const tabs: TabItem<RoleTab>[] = [
     { value: 'spaces', label: 'Space access' },
     { value: 'members', label: 'Members' },
@@ -130,7 +131,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
         <>
           {tab === 'capabilities' && capabilities.includes('manage_roles') && !role.fixed && (
             <Button
-              disabled={readOnly}
+              disabled={obstacle}
               waiting={!mayDefine || !detail.catalogue?.length}
               onClick={() => review.begin('capabilities')}
             >
@@ -139,7 +140,7 @@ function RoleTabs({ role, detail, review }: RoleDetailProps & { role: AccessRole
           )}
           {tab === 'spaces' && (
             <Button
-              disabled={readOnly}
+              disabled={obstacle}
               waiting={!mayDefine || review.isBusy}
               onClick={() => review.begin('spaces')}
             >

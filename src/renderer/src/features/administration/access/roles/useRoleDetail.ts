@@ -43,6 +43,12 @@ export function useRoleDetail(roleId: string | null) {
   const known = proven && own.data ? { role: proven.role, own: own.data } : null
   const mayDefine = known !== null && canEditRoleDefinition(known.role, known.own, profile)
   const isOwnSource = role !== null && own.data !== null && suppliesOwnAuthority(role, own.data)
+  const readOnly = isOwnSource
+    ? SUPPLIES_OWN
+    : known && !mayDefine
+      ? readOnlyNote(known.role)
+      : null
+  const isUnread = completenessError ?? own.error ?? catalogue.error
   return {
     role,
     isCurrent,
@@ -57,7 +63,9 @@ export function useRoleDetail(roleId: string | null) {
     mayChangeMembers: known !== null && canChangeMembers(known.role, known.own, profile),
     suppliesOwnAuthority: isOwnSource,
     /** Why the person can't change what the Role gives. Null also while nobody knows whether they can. */
-    readOnly: isOwnSource ? SUPPLIES_OWN : known && !mayDefine ? readOnlyNote(known.role) : null,
+    readOnly,
+    /** Why they can't do so now. */
+    obstacle: readOnly ?? (isUnread && 'What this Role gives is not fully known yet.'),
     error: seen.error ?? own.error ?? catalogue.error,
     /** Why the Role cannot be changed although it can be seen. */
     completenessError,

@@ -66,7 +66,7 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
               size="sm"
               aria-label={`Delete ${row.model_id}`}
               title={deletionOf(row.model_id, usesOf(row.model_id))}
-              aria-waiting={isSaving}
+              waiting={isSaving}
               onClick={({ currentTarget }) => {
                 focusNewModel(currentTarget)
                 void remove(row)

@@ -1,17 +1,17 @@
+import type { JsonRecord } from '@shared/json/records'
 import { Button } from '@renderer/kit/controls/Button'
-import { MAX_CONNECTORS } from './capabilityPolicy'
+import { whyFull } from './capabilityPolicy'
 import type { ToolOffer } from './toolRows'
 
 interface OfferStatusProps {
   offer: ToolOffer
   error: string
-  /** How many connected tool servers the step may use. */
-  count: number
+  policy: JsonRecord
   onRetry(): void
 }
 
 /** How much is known of the connected tool servers. */
-export function OfferStatus({ offer, error, count, onRetry }: OfferStatusProps) {
+export function OfferStatus({ offer, error, policy, onRetry }: OfferStatusProps) {
   const { choices, status } = offer
   if (error) {
     return (
@@ -23,13 +23,12 @@ export function OfferStatus({ offer, error, count, onRetry }: OfferStatusProps) 
       </p>
     )
   }
-  const isFull = count >= MAX_CONNECTORS && choices.connectors.some(({ available }) => available)
   const text =
     status === 'loading'
       ? 'Loading connected MCPs…'
       : !choices.isSupported
         ? 'This Deployment does not support Workflow MCP access.'
-        : isFull && 'A maximum of 100 MCPs can be enabled for one Agent Node.'
+        : choices.connectors.some(({ available }) => available) && whyFull(policy)
   return (
     text && (
       <p className={status === 'loading' ? 'tool-note is-loading' : 'tool-note'} role="status">

@@ -4,18 +4,14 @@ import type { ToolRow } from './toolRows'
 
 interface SwitchRowProps {
   row: ToolRow
-  /** Whether the deployment has said what it offers. */
-  isKnown: boolean
   onChange(isOn: boolean): void
   children?: ReactNode
 }
 
-const UNKNOWN = 'Nobody knows yet whether this deployment offers it.'
-
 /** Something that a step may use or not, and below it what has to be said of its use. */
-export function SwitchRow({ row, isKnown, onChange, children }: SwitchRowProps) {
+export function SwitchRow({ row, onChange, children }: SwitchRowProps) {
   const id = useId()
-  const { description, isOn, isUnavailable, label } = row
+  const { description, isOn, label, obstacle } = row
   return (
     <div className="tool-row">
       <div>
@@ -27,7 +23,7 @@ export function SwitchRow({ row, isKnown, onChange, children }: SwitchRowProps) 
         className="slide-toggle--ink"
         aria-describedby={description ? id : undefined}
         checked={isOn}
-        disabled={isUnavailable && !isOn && (isKnown ? description || UNKNOWN : UNKNOWN)}
+        disabled={!isOn && obstacle}
         onChange={onChange}
       />
       {children}

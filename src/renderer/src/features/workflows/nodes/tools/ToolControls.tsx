@@ -90,7 +90,7 @@ export function ToolControls(props: ToolControlsProps) {
           onChange={({ target }) => setFilter(target.value)}
         />
       </label>
-      <OfferStatus offer={offer} error={error} count={connectors.length} onRetry={onRetry} />
+      <OfferStatus offer={offer} error={error} policy={policy} onRetry={onRetry} />
       {hasLoomwell && (
         <LoomwellRow policy={policy} onChange={change}>
           {children}
@@ -155,7 +155,6 @@ function Switches({ rows, node, policy, offer, onChange }: SwitchesProps) {
     <SwitchRow
       key={row.key}
       row={row}
-      isKnown={offer.status === 'known'}
       onChange={(isOn) => {
         if (row.isConnector) change(withConnector(policy, row.key, isOn))
         else onChange(withCapability(node, row.key, isOn, email))

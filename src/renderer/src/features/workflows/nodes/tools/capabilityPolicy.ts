@@ -6,8 +6,9 @@ import {
 } from '@renderer/services/loomwell/workflows/integrationFamilies'
 import type { EmailChoices } from '@renderer/services/loomwell/workflows/toolChoices'
 
-/** A step may use no more of the connected tool servers. */
-export const MAX_CONNECTORS = 100
+/** Why no more of the connected tool servers can be switched on for a step, if that is so. */
+export const whyFull = (policy: JsonRecord): string | false =>
+  connectorsOf(policy).length >= 100 && 'A maximum of 100 MCPs can be enabled for one Agent Node.'
 
 /** What the step may do in its Spaces. */
 export const loomwellLevel = ({ loomwell }: JsonRecord): IntegrationLevel =>

@@ -80,7 +80,7 @@ it('lets everything that is on be switched off, also when it is not offered any 
   const policy = { ...emptyCapabilities(), pdf: true, mcp_connectors: ['gone'] }
   const byKey = (offer: ToolOffer) => new Map(toolRows(policy, offer).map((row) => [row.key, row]))
   const known = byKey(offerOf())
-  expect(known.get('pdf')).toMatchObject({ isOn: true, isUnavailable: true })
+  expect(known.get('pdf')).toMatchObject({ isOn: true, obstacle: 'Not supported by Workflows.' })
   expect(known.get('gone')).toMatchObject({ isOn: true, label: 'Unavailable MCP · gone' })
   // Nobody says that something is missing before it is known.
   const unknown = byKey({ ...offerOf(), status: 'loading' })

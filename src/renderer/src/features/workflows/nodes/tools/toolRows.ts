@@ -2,7 +2,7 @@ import type { JsonRecord } from '@shared/json/records'
 import type { AgentCapabilityGroup } from '@renderer/services/loomwell/agents/agentRecords'
 import { normalizeCapabilityId } from '@renderer/services/loomwell/agents/capabilities'
 import type { ToolChoices } from '@renderer/services/loomwell/workflows/toolChoices'
-import { connectorsOf, MAX_CONNECTORS } from './capabilityPolicy'
+import { connectorsOf, whyFull } from './capabilityPolicy'
 import { canSendEmail, describeSending } from './sendingAccount'
 
 /** What the deployment lets steps use, as far as it is known. */
@@ -20,8 +20,8 @@ export interface ToolRow {
   label: string
   description: string
   isOn: boolean
-  /** It cannot be switched on. What is on can always be switched off. */
-  isUnavailable: boolean
+  /** Why it can't be switched on. What is on can always be switched off. */
+  obstacle?: string | false
 }
 
 interface Tool {
@@ -60,6 +60,8 @@ const WHY_UNSUPPORTED: Readonly<Record<string, string>> = {
     'Requires Workflow web search support and a ready read-only Search Workspace App on this Deployment.',
 }
 
+const UNKNOWN = 'Nobody knows yet whether this deployment offers it.'
+
 /** Null while nobody knows. */
 function isSupported(
   key: string,
@@ -91,13 +93,14 @@ function toolRow(tool: Tool, policy: JsonRecord, offer: ToolOffer): ToolRow {
   const supported = isSupported(key, group, offer)
   const isEmail = key === 'send_email'
   const sending = supported === null ? '' : describeSending(policy, offer.choices.email)
+  const description = isEmail ? sending : describeTool(tool, supported, group ?? {})
   return {
     key,
     isConnector: false,
     label: isEmail ? label : group?.label || label,
-    description: isEmail ? sending : describeTool(tool, supported, group ?? {}),
+    description,
     isOn: Boolean(policy[key]),
-    isUnavailable: supported !== true,
+    obstacle: supported === null ? UNKNOWN : !supported && description,
   }
 }
 
@@ -112,16 +115,18 @@ function describeLost({ choices, status }: ToolOffer): string {
 function connectorRows(policy: JsonRecord, offer: ToolOffer): ToolRow[] {
   const { choices, status } = offer
   const chosen = connectorsOf(policy)
-  const isFull = chosen.length >= MAX_CONNECTORS
-  const listed = choices.connectors.map(({ available, id, label, reason }) => ({
-    key: id,
-    isConnector: true,
-    label,
-    description:
-      reason || (available ? 'Connected MCP access.' : 'This connected MCP is unavailable.'),
-    isOn: chosen.includes(id),
-    isUnavailable: !available || isFull,
-  }))
+  const listed = choices.connectors.map(({ available, id, label, reason }) => {
+    const description =
+      reason || (available ? 'Connected MCP access.' : 'This connected MCP is unavailable.')
+    return {
+      key: id,
+      isConnector: true,
+      label,
+      description,
+      isOn: chosen.includes(id),
+      obstacle: available ? whyFull(policy) : description,
+    }
+  })
   const lost = chosen
     .filter((id) => !choices.connectors.some((connector) => connector.id === id))
     .map((id) => ({
@@ -130,7 +135,6 @@ function connectorRows(policy: JsonRecord, offer: ToolOffer): ToolRow[] {
       label: `${status === 'known' ? 'Unavailable' : 'Saved'} MCP · ${id}`,
       description: `Saved connector ID: ${id}. ${describeLost(offer)}`,
       isOn: true,
-      isUnavailable: true,
     }))
   return [...listed, ...lost]
 }
