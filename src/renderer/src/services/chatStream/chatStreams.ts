@@ -6,7 +6,7 @@ import type { ChatStreamContext } from './context'
 import { localConnectionForTurn } from './desktop'
 import type { ChatStreamEventMeta } from './events'
 import type { ControlCommand, EditTurn, RegenerateTurn } from './frames'
-import { runChatTurn } from './turn/runner'
+import { type ChatTurnRun, runChatTurn } from './turn/runner'
 import { turnCommand, type ChatTurnRequest } from './turnCommand'
 
 /**
@@ -54,6 +54,17 @@ export interface ChatStreams {
 }
 
 export function createChatStreams(context: ChatStreamContext): ChatStreams {
+  /** An agent may change anything from one step of its work to the next. */
+  function follow({ callbacks, ...run }: ChatTurnRun) {
+    const onActivity: ChatStreamCallbacks['onActivity'] = (...news) => {
+      context.onChange?.()
+      callbacks.onActivity?.(...news)
+    }
+    return runChatTurn(context, { ...run, callbacks: { ...callbacks, onActivity } }).finally(
+      context.onChange,
+    )
+  }
+
   /** Runs a command that concerns an answer or a message of a conversation. */
   async function runPrepared(
     command: RegenerateTurn | EditTurn,
@@ -67,7 +78,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
       rule_confirmation_supported: true as const,
       ...(connection && { local_connection_id: connection }),
     }
-    return runChatTurn(context, { command: prepared, conversationId, callbacks, signal })
+    return follow({ command: prepared, conversationId, callbacks, signal })
   }
 
   return {
@@ -75,7 +86,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
       const conversationId = request.conversationId || null
       const connection = await localConnectionForTurn(context.desktop, conversationId, signal)
       const command = turnCommand(request, connection)
-      return runChatTurn(context, { command, conversationId, callbacks, signal })
+      return follow({ command, conversationId, callbacks, signal })
     },
     streamRegenerateTurn: (conversation_id, assistant_message_id, callbacks, signal) =>
       runPrepared(
@@ -101,7 +112,7 @@ export function createChatStreams(context: ChatStreamContext): ChatStreams {
         signal,
       ),
     attachChatConversation: (conversationId, activeTurn, callbacks, signal) =>
-      runChatTurn(context, {
+      follow({
         command: null,
         conversationId,
         attach: { activeTurnId: activeTurn.turn_id, resumeFromSeq: activeTurn.resume_from_seq },

@@ -1,7 +1,6 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, expect, it } from 'vitest'
-import { chatStreamActivity } from '../chatStream/activity'
 import { createScheduleClient, type Schedule } from '../loomwell/schedules/scheduleClient'
 import { createWorkflowBuilderApi } from '../loomwell/workflows/builderApi'
 import type { Connection } from '../session/connection'
@@ -10,12 +9,18 @@ import { createResource } from './useResource'
 
 const LIST = '/v1/schedules'
 
+/** One of those that Maria has open. */
+const window = () =>
+  testConnection(signInTo(deployment).session, {
+    otherWindows: new BroadcastChannel('changes'),
+  })
+
 let deployment: SampleDeployment
 let maria: Connection
 let client: ReturnType<typeof createScheduleClient>
 beforeEach(async () => {
-  deployment = await startDeployment()
-  maria = testConnection(signInTo(deployment).session)
+  deployment = await startDeployment({ pace: 100 })
+  maria = window()
   client = createScheduleClient(maria.transport)
 })
 
@@ -73,10 +78,15 @@ it.each<[string, (id: string) => unknown]>([
   ],
   ['rights have changed', () => maria.events.accessChanges.note(maria.session, null)],
   [
-    'an agent is at work',
-    () => {
-      const activity = chatStreamActivity({}, 'Changing a schedule')
-      maria.events.dispatchChatActivity({ conversationId: 'c', activity })
+    'an agent has been at work',
+    () => maria.chatStreams.streamChatMessage({ message: 'What is new?' }, {}),
+  ],
+  [
+    'a change was made in another window',
+    async (id) => {
+      const before = maria.memory.revision()
+      await createScheduleClient(window().transport).deleteSchedule(id)
+      await expect.poll(maria.memory.revision).toBeGreaterThan(before)
     },
   ],
 ])('forgets it when %s', async (_, change) => {

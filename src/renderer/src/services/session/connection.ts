@@ -31,6 +31,8 @@ export interface Connection {
 export interface ConnectionPlatform extends TransportPlatform, SocketPlatform {
   /** Those of whichever deployment the window shows. */
   events: WorkspaceEvents
+  /** Hears when another window of this browser or program may have changed what pages show. */
+  otherWindows?: Pick<BroadcastChannel, 'postMessage' | 'addEventListener'>
   /** One for all connections of a page. */
   drafts?: DraftKeeper
   /** Absent on the web. */

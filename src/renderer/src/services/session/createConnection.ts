@@ -10,17 +10,20 @@ import { createPageDraftKeeper } from '../drafts/draftKeeper'
 /** To be called once for each session. */
 export function createConnection(session: Session, platform: ConnectionPlatform): Connection {
   const memory = createPageMemory()
-  const transport = createLoomwellTransport(session, {
-    ...platform,
-    onChange: () => memory.forget(),
-  })
-  forgetWithEvents(memory, session, platform.events)
-  const context = { ...platform, session }
+  const { events, otherWindows } = platform
+  function onChange() {
+    memory.forget()
+    otherWindows?.postMessage('changed')
+  }
+  otherWindows?.addEventListener('message', () => memory.forget(), { signal: session.signal })
+  forgetWithEvents(memory, session, events)
+  const context = { ...platform, session, onChange }
+  const transport = createLoomwellTransport(session, context)
   const reads = createChatStreamReads(transport)
   return {
     session,
     transport,
-    events: platform.events,
+    events,
     conversationEvents: createConversationEvents(context),
     chatStreams: createChatStreams({ ...context, reads, desktop: platform.bridge }),
     drafts: platform.drafts ?? createPageDraftKeeper(),
@@ -33,13 +36,12 @@ export function createConnection(session: Session, platform: ConnectionPlatform)
   }
 }
 
-/** Others have changed something, or an agent may be doing it. Pages list no texts, which change all the time. */
+/** Others have changed something. Pages list no texts, which change all the time. */
 function forgetWithEvents({ forget }: PageMemory, session: Session, events: WorkspaceEvents) {
   const endings = [
     events.onNotificationFrame(({ type }) =>
       type === 'notification.read' || type === 'notification.retracted' ? forget(INBOX) : forget(),
     ),
-    events.onChatActivity(() => forget()),
     events.accessChanges.countFor(session).subscribe(() => forget()),
   ]
   session.signal.addEventListener('abort', () => endings.forEach((end) => end()))

@@ -25,6 +25,7 @@ export function createPagePlatform(webCommands: WebCommands): PagePlatform {
     ...transport,
     openSocket: socketsOf(WebSocket),
     events: createWorkspaceEvents(),
+    otherWindows: new BroadcastChannel('loomwell.changes'),
     drafts: bridge?.drafts ?? createPageDraftKeeper(),
     roster: createInstanceRoster(bridge),
     brandings: createBrandings(transport),

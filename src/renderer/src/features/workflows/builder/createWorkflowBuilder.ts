@@ -80,7 +80,7 @@ const mayChangeDraft = (event: WorkflowBuilderEvent) =>
 
 export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilder {
   const { connection, openSocket, workflowId: id, protocol } = host
-  const { clock, session, transport } = connection
+  const { clock, memory, session, transport } = connection
   const api = createWorkflowBuilderApi(transport, protocol)
   const state = createFrameStore<WorkflowBuilderState>({
     ...EMPTY,
@@ -93,7 +93,10 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   })
   const set = (change: Partial<WorkflowBuilderState>) =>
     state.change((before) => ({ ...before, ...change }))
-  const noteDraftChange = () => set({ draftChanges: state.now().draftChanges + 1 })
+  function noteDraftChange() {
+    memory.forget()
+    set({ draftChanges: state.now().draftChanges + 1 })
+  }
   const visits = latest()
   const histories = latest()
   let log: ReturnType<typeof createEventLog<WorkflowBuilderEvent>> | null = null

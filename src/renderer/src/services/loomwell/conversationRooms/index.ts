@@ -11,6 +11,9 @@ export interface ConversationEvents {
   openAgentRunStream(options: AgentRunStreamOptions): AgentRunStreamHandle
 }
 
+/** What a run tells whenever it has done something. */
+const WORK: readonly string[] = ['activity', 'status']
+
 export function createConversationEvents(context: StreamContext): ConversationEvents {
   const rooms = new Map<string, ConversationRoom>()
 
@@ -25,7 +28,15 @@ export function createConversationEvents(context: StreamContext): ConversationEv
   return {
     subscribeToConversationChatEvents: (conversationId, listener) =>
       roomOf(conversationId).hearChat(listener),
-    openAgentRunStream(options) {
+    openAgentRunStream(given) {
+      const options: AgentRunStreamOptions = {
+        ...given,
+        onFrame(frame) {
+          if (frame.type === 'agent_run_event' && WORK.includes(frame.event.kind))
+            context.onChange?.()
+          given.onFrame(frame)
+        },
+      }
       const { mode, conversationId } = options
       if (mode === 'global') return openLegacyAgentRunStream(options, context)
       if (!conversationId?.trim()) throw new Error('Chat subscriptions require a conversation ID.')
