@@ -53,19 +53,14 @@ export async function findFirstFiles(pages: UserConfig): Promise<Map<string, str
   return files
 }
 
-/**
- * The workspace greets with a date, and the first one that a page formats takes the browser long. There is time for it
- * while the files are on their way. Without storage there is no note, and the page loads as for anybody else.
- */
+/** Without storage there is no note, and the page loads as for anybody else. */
 const askForFiles = (files: readonly string[]) => `try {
-  if (localStorage.getItem('${SIGNED_IN_NOTE}')) {
+  if (localStorage.getItem('${SIGNED_IN_NOTE}'))
     for (const file of ${JSON.stringify(files)}) {
       const kind = file.endsWith('.css') ? { rel: 'preload', as: 'style' } : { rel: 'modulepreload' }
       const link = document.createElement('link')
       document.head.append(Object.assign(link, kind, { crossOrigin: '', href: '/' + file }))
     }
-    new Intl.DateTimeFormat()
-  }
 } catch {}`
 
 /**
