@@ -49,7 +49,7 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
         unit: '×',
         atMost: 1.5,
       },
-      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 2 },
+      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.8 },
     ]
   },
 
