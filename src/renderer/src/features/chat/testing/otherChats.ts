@@ -57,9 +57,15 @@ export const inCalendar: Acts = {
   calendarTakeBack: [1, takeBackInCalendar],
 }
 
+/** The field takes nothing while a message is on its way. */
+function takesText({ calendar }: ChatWindow): boolean {
+  const { isOpen, isSending, pending } = calendar.messages()?.store.getState() ?? {}
+  return isOpen === true && !isSending && !pending
+}
+
 function typeInCalendar({ words }: Play, window: ChatWindow) {
-  const { calendar, chat, shown } = window
-  if (!calendar.messages()?.store.getState().isOpen) return
+  const { chat, shown } = window
+  if (!takesText(window)) return
   const word = words.add(window, 'calendar')
   chat.setComposerDraft(shown().key, (draft) => (draft ? `${draft} ${word}` : `Lunch ${word}`))
 }
@@ -68,8 +74,7 @@ function sendInCalendar(play: Play, window: ChatWindow) {
   const { calendar, shown } = window
   if (!calendar.messages()) calendar.open()
   if (!shown().draft) typeInCalendar(play, window)
-  const { isOpen, isSending, pending } = calendar.messages()?.store.getState() ?? {}
-  if (isOpen && !isSending && !pending) calendar.messages()?.submit(shown().draft, 'text')
+  if (takesText(window)) calendar.messages()?.submit(shown().draft, 'text')
 }
 
 /** Nobody knows whether it has arrived, and its person wants to change it. */
