@@ -17,8 +17,8 @@ export interface ReturnedMessages {
    * that they come back.
    */
   settle(chat: DraftedChat, seek: (message: SentText) => Promise<void>): void
-  /** Something in the draft may have arrived, and it will soon be known. */
-  isDoubtful(draft: string): boolean
+  /** Something in this text from the draft may have arrived, and it will soon be known. */
+  isDoubtful(draft: string, text: string): boolean
 }
 
 export function createReturnedMessages(drafts: Drafts): ReturnedMessages {
@@ -34,13 +34,12 @@ export function createReturnedMessages(drafts: Drafts): ReturnedMessages {
         const { key } = message
         if (sought.has(key)) continue
         sought.add(key)
+        if (seeking.has(key)) continue
         seeking.add(key)
         void seek(message).finally(() => seeking.delete(key))
       }
     },
-    isDoubtful: (draft) =>
-      sentIn(draft).some(
-        ({ key, text }) => seeking.has(key) && holdsSent(drafts.textOf(draft), text),
-      ),
+    isDoubtful: (draft, text) =>
+      sentIn(draft).some((sent) => seeking.has(sent.key) && holdsSent(text, sent.text)),
   }
 }

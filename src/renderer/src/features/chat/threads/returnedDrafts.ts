@@ -31,8 +31,8 @@ export interface ReturnedDrafts {
    * it. Says so as long as nobody knows. `isJustRead`: the thread shows what its chat holds by now.
    */
   settleDraft(key: ChatThreadKey, isJustRead?: boolean): void
-  /** Something in the thread's draft may have arrived, and it will soon be known. */
-  isDoubtful(key: ChatThreadKey): boolean
+  /** Something in this text from the thread's draft may have arrived, and it will soon be known. */
+  isDoubtful(key: ChatThreadKey, text: string): boolean
 }
 
 export function createReturnedDrafts(
@@ -121,9 +121,11 @@ export function createReturnedDrafts(
 
   return {
     settleDraft,
-    isDoubtful(key) {
+    isDoubtful(key, text) {
       const current = connection()
-      return current !== null && returnedMessages(current).isDoubtful(draftKeyOf(threadOf(key)))
+      return (
+        current !== null && returnedMessages(current).isDoubtful(draftKeyOf(threadOf(key)), text)
+      )
     },
   }
 }

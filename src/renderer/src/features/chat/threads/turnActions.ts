@@ -213,7 +213,7 @@ export function createTurnActions(
       const returned = returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
       const isUnread =
         !isNew && !thread.isRead && returnedTexts(drafts, draftKeyOf(thread), []).length > 0
-      if (isFromComposer && !returned && (isUnread || turns.isDoubtful(key))) {
+      if (isFromComposer && !returned && (isUnread || turns.isDoubtful(key, text))) {
         // A part of it was sent before, and it is soon known whether that has arrived.
         threads.updateThread(key, (now) => ({ ...now, error: UNCONFIRMED }))
         return false
