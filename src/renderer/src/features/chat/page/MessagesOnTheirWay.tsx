@@ -1,5 +1,5 @@
 import { SteerQueuedMessage } from '@renderer/features/transcript'
-import type { SteeringText } from '../threads/unacceptedText'
+import type { SteeringText } from '../threads/unacceptedMessages'
 
 /** What the running turn has not taken yet. */
 export const MessagesOnTheirWay = ({ steering }: { steering: readonly SteeringText[] }) =>

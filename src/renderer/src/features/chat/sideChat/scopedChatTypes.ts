@@ -9,7 +9,7 @@ import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationEvents } from '@renderer/services/loomwell/conversationRooms'
 import type { OwnAttachments } from '../composer/attachments/attachmentStores'
-import type { SteeringText } from '../threads/unacceptedText'
+import type { SteeringText } from '../threads/unacceptedMessages'
 
 export interface ScopedChatSessionSnapshot {
   /** How far the pane is with finding its conversation. */

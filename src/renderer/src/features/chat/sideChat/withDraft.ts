@@ -13,7 +13,7 @@ import {
 } from '@renderer/services/drafts/sentMessages'
 import type { Connection } from '@renderer/services/session/connection'
 import { filesKeyOf, textOfFiles, withKeptFiles } from '../threads/keptFiles'
-import { sentTexts } from '../threads/unacceptedText'
+import { sentTexts } from '../threads/unacceptedMessages'
 import { hasTakenSteer } from '../turns/deliverSteer'
 import type { ScopedChatSession, ScopedChatSessionSnapshot } from './scopedChatTypes'
 

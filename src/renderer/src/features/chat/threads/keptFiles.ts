@@ -6,7 +6,7 @@ import {
   type Transcript,
 } from '@renderer/features/transcript'
 import { type ChatAttachment, isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import { unacceptedMessages } from './unacceptedText'
+import { unacceptedMessages } from './unacceptedMessages'
 
 type Files = readonly ComposerAttachment[]
 

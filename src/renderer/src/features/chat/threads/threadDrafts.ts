@@ -11,7 +11,7 @@ import {
   type SentText,
 } from '@renderer/services/drafts/sentMessages'
 import { sentNameOf } from '@renderer/services/drafts/sentNames'
-import { sentTexts, unacceptedText } from './unacceptedText'
+import { sentTexts, unacceptedText } from './unacceptedMessages'
 import {
   chatOf,
   chipOf,
