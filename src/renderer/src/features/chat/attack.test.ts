@@ -8,15 +8,35 @@ import { createWorld } from './testing/world'
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how messages are sent and followed. */
 const rounds = attackRounds(30)
 
+/** To create a world takes longer than a day in it, but deployments remember all that was ever said. */
+const DAYS_IN_A_WORLD = 100
+
+async function openWorld() {
+  const world = await createWorld()
+  showFrames(world.clock)
+  return world
+}
+
 it(
   'no message is lost, sent twice or mixed up, and every chat comes to rest, whatever people do and whatever fails',
   { timeout: attackTimeout(rounds) },
   async () => {
-    const world = await createWorld()
-    atEnd(async () => void (await world.end()))
-    showFrames(world.clock)
     // A spy would keep all that they say.
     vi.stubGlobal('console', { debug() {}, info() {}, warn() {}, error() {} })
-    await attack({ rounds, plan: planDay, play: (steps, tell) => playDay(world, steps, tell) })
+    let world = await openWorld()
+    let days = 0
+    atEnd(() => world.end())
+    await attack({
+      rounds,
+      plan: planDay,
+      async play(steps, tell) {
+        days += 1
+        if (days % DAYS_IN_A_WORLD === 0) {
+          await world.end()
+          world = await openWorld()
+        }
+        return playDay(world, steps, tell)
+      },
+    })
   },
 )

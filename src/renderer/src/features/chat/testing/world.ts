@@ -31,7 +31,7 @@ export async function createWorld() {
     chatsOf: (place: Place): readonly StoredChat[] =>
       deployments[place].data.chats.conversations.slice(before[place]),
 
-    /** For the next ones who use it: to create another takes longer than all that they do. */
+    /** For the next ones who use it. */
     empty() {
       for (const place of PLACES) {
         const { data, sockets, traffic } = deployments[place]
@@ -40,6 +40,8 @@ export async function createWorld() {
         traffic.clear()
       }
     },
-    end: () => Promise.all(deployments.map((each) => each.close())),
+    async end() {
+      await Promise.all(deployments.map((each) => each.close()))
+    },
   }
 }
