@@ -5,7 +5,7 @@ import type { LoomwellBridge } from '@shared/bridge'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { createReturningClaims, ReturningClaimsProvider } from '@renderer/features/connections'
 import { useAuth } from '@renderer/features/signIn'
-import { TitleTooltips } from '@renderer/kit/controls/TitleTooltips'
+import { Tooltips } from '@renderer/kit/controls/Tooltips'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
 import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
@@ -77,7 +77,7 @@ export function AppWorkspace() {
         </span>
       )}
       <Toaster />
-      <TitleTooltips />
+      <Tooltips />
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { Button } from './Button'
-import { TitleTooltips } from './TitleTooltips'
+import { Tooltips } from './Tooltips'
 
 it.each([
   { loading: true },
@@ -16,7 +16,7 @@ it.each([
       <Button type="submit" onClick={press} {...off}>
         Save
       </Button>
-      <TitleTooltips />
+      <Tooltips />
     </form>
   )
   const { rerender } = render(form())

@@ -19,7 +19,7 @@ const UNPRESSABLE = { 'aria-disabled': true, onClick: ignorePress } as const
 
 /**
  * The attributes of a control that may be impossible to press, to stand behind its others. It keeps the focus, so that
- * the keyboard and screen readers find it and its reason. `TitleTooltips` shows that.
+ * the keyboard and screen readers find it and its reason. `Tooltips` shows that.
  */
 export function pressable({ disabled, waiting }: Pressable) {
   if (!disabled) return waiting ? UNPRESSABLE : undefined

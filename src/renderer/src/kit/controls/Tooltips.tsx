@@ -1,29 +1,54 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { pageZoom } from '../lib/pageZoom'
 import { DISABLED } from './pressable'
-import { TooltipText } from './Tooltip'
+import { placeTooltip, type TooltipPlacement, tooltipMaxWidth } from './tooltipPlacement'
 
-interface ShownTitle {
+interface ShownTooltip {
   anchor: DOMRect
   text: string
+  placement: TooltipPlacement
 }
 
 /** Long enough that nothing shows on the way across a list. */
 const REST_MS = 500
 
 /** The title of a frame is its name, and the browser shows none. */
-const EXPLAINED = `[title]:not(iframe), ${DISABLED}`
+const EXPLAINED = `[data-tooltip], [title]:not(iframe), ${DISABLED}`
 
 /**
- * Shows the `title` of whatever the pointer rests on as all tooltips look, in place of the browser's own, and why
- * a control can't be pressed: at once when somebody tries to. The keyboard gets it, too.
+ * Explains whatever the pointer rests on or the keyboard has come to: by the text of its `Tooltip`, by its `title`, in
+ * place of the browser's own, and by why it can't be pressed. The last one shows at once when somebody tries to.
  */
-export function TitleTooltips() {
-  const [shown, setShown] = useState<ShownTitle | null>(null)
-  useEffect(() => watchTitles(setShown), [])
-  return shown && <TooltipText {...shown} placement="above" />
+export function Tooltips() {
+  const [shown, setShown] = useState<ShownTooltip | null>(null)
+  useEffect(() => watchPage(setShown), [])
+  return shown && <TooltipText {...shown} />
 }
 
-function watchTitles(show: (title: ShownTitle | null) => void): () => void {
+function TooltipText({ anchor, placement, text }: ShownTooltip) {
+  const tooltip = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const element = tooltip.current
+    if (!element) return
+    const viewport = { width: window.innerWidth, height: window.innerHeight }
+    element.style.maxWidth = `${tooltipMaxWidth(anchor, viewport, placement) / pageZoom()}px`
+    const size = element.getBoundingClientRect()
+    const { left, top } = placeTooltip(anchor, size, viewport, placement)
+    element.style.left = `${left / pageZoom()}px`
+    element.style.top = `${top / pageZoom()}px`
+  }, [anchor, placement, text])
+
+  return createPortal(
+    <div ref={tooltip} role="tooltip" className="tooltip">
+      {text}
+    </div>,
+    document.body,
+  )
+}
+
+function watchPage(show: (tooltip: ShownTooltip | null) => void): () => void {
   let explained: Element | null = null
   let title = ''
   let giveBack = () => {}
@@ -51,7 +76,9 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
   function explain() {
     if (!explained?.isConnected) return
     const text = textOf(explained, title)
-    if (text) show({ anchor: explained.getBoundingClientRect(), text })
+    const placement =
+      explained.getAttribute('data-tooltip-placement') === 'right' ? 'right' : 'above'
+    if (text) show({ anchor: explained.getBoundingClientRect(), text, placement })
   }
 
   const listening = new AbortController()
@@ -62,6 +89,7 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
   const explainedAt = (target: EventTarget | null) =>
     target instanceof Element ? target.closest(EXPLAINED) : null
   listen('pointerover', ({ target }) => enter(explainedAt(target)))
+  // The key that brought the focus here ends here. What opens and takes the focus by itself explains nothing.
   listen('keyup', ({ key }) => {
     if (key === 'Tab' || key.startsWith('Arrow')) enter(explainedAt(document.activeElement))
   })
@@ -83,8 +111,10 @@ function watchTitles(show: (title: ShownTitle | null) => void): () => void {
   }
 }
 
-/** Why it can't be pressed, else its title. What is cut off shows in any case. */
-function textOf(element: Element, title: string): string {
+/** Why it can't be pressed, else its tooltip or title. What is cut off shows in any case. */
+function textOf(element: Element, title: string): string | null {
+  const tooltip = element.getAttribute('data-tooltip')
+  if (tooltip) return tooltip
   const isCut = [element, ...element.querySelectorAll('*')].some(
     (part) => part.scrollWidth > part.clientWidth && getComputedStyle(part).overflowX !== 'visible',
   )
