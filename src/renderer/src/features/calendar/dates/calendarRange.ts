@@ -24,7 +24,7 @@ export interface SyncedDays {
 }
 
 /** Why people can't turn to days that the deployment does not read. */
-export const NOT_SYNCED = 'Loomwell has no events of these days.'
+export const NOT_SYNCED = 'The calendar is only read for the days around today.'
 
 /** No deployment is asked for more days at once. */
 const MAX_WINDOW_DAYS = 31
