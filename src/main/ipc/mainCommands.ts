@@ -1,6 +1,6 @@
 import type { HostWindow, HostWindows } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
-import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import type { Instances } from '../instances'
 import type { BrowserFlows } from '../oauth'
 import type { HandlePrintDocument } from '../printPreview'

@@ -112,25 +112,28 @@ interface PictureRules {
   origin: string
   canBeDrawn: CanBeDrawn
   refusedPictures: RefusedPictures
+  /** Shown in place of one that can't be drawn. */
+  instead?: Picture
 }
 
 export async function answerWithPicture(
   session: ProtocolSession,
-  { origin, canBeDrawn, refusedPictures }: PictureRules,
+  { origin, canBeDrawn, refusedPictures, instead }: PictureRules,
   { requestId, request }: ProtocolEvent<'Fetch.requestPaused'>,
   loading: Promise<Picture | null>,
 ): Promise<void> {
   const picture = await loading.catch(() => null)
   const isRefused = picture !== null && !(await canBeDrawn(picture))
   if (isRefused) refusedPictures.keep(request.url, picture)
-  if (!picture || isRefused) {
+  const shown = isRefused ? instead : picture
+  if (!shown) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
     return
   }
   await session.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: 200,
-    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: picture.type }]),
-    body: picture.bytes.toString('base64'),
+    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: shown.type }]),
+    body: shown.bytes.toString('base64'),
   })
 }

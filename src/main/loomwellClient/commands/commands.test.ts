@@ -1,6 +1,6 @@
 import type { JsonRecord } from '@shared/json/records'
 import { createTestClock } from '@shared/testing/testClock'
-import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'

@@ -7,7 +7,7 @@ import {
 } from '@shared/loomwellProtocol'
 import { requiredText } from '@shared/loomwellProtocol/commands'
 import { textOf, type JsonRecord } from '@shared/json/records'
-import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { downloadAsset, LoomwellClientError } from '../transport'
 import type { CommandHandler } from './context'
 

@@ -1,6 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { expect, it } from 'vitest'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { documentImagesOf, imageInPage } from './documentImages'
@@ -48,6 +49,14 @@ it('waits for a deployment that is away, and gives up what is not there or no im
 
   picture.content_type = 'application/pdf'
   expect(await images.read({ path: picture.path }, place)).toBeNull()
+})
+
+it('says so in place of a drawing that nobody could finish', async () => {
+  const { picture, images } = await open()
+  picture.content_type = UNDRAWABLE_TYPE
+  const note = await images.read({ assetId: picture.id }, place)
+  expect(note?.type).toBe('image/svg+xml')
+  expect(await note?.text()).toContain('too complex to show')
 })
 
 it.each([

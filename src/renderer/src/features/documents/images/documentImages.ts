@@ -1,5 +1,6 @@
 import { anySignal } from '@shared/async/anySignal'
 import { withTimeLimit } from '@shared/async/timeLimit'
+import { UNDRAWABLE_NOTE, UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { type ImageAsset, imageAsset } from '@renderer/features/markdown'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
@@ -71,6 +72,7 @@ function createDocumentImages({ transport, session, events, clock }: Connection)
         : assets.fetchKnowledgeAssetBlob(image.path, { ...context, referrer })
     try {
       const { blob } = await readUntilAnswered(read, signal, clock)
+      if (blob.type === UNDRAWABLE_TYPE) return new Blob([UNDRAWABLE_NOTE.text], UNDRAWABLE_NOTE)
       // A page can send on what it holds, so it gets no other files.
       return blob.type.startsWith('image/') ? blob : null
     } catch (failure) {

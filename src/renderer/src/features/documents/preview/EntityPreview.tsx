@@ -1,6 +1,6 @@
 import { type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from 'react'
 import type { ReaderEntityHint } from '@shared/knowledge/entityKind'
-import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { WorkflowFilePreview } from '@renderer/features/workflowGraph'
 import { NotShown } from '@renderer/kit/controls/NotShown'
 import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'

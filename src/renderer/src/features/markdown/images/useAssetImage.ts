@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { UNDRAWABLE_TYPE } from '@shared/undrawableType'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
