@@ -124,7 +124,7 @@ it('replaces a thread that hangs or dies, and gives up in the end', async () => 
   for (const wait of [1000, 10_000, 60_000]) {
     thread().hangs = true
     thread().ready()
-    await clock.advance(2000 + wait)
+    await clock.advance(10_000 + wait)
   }
   expect([threads.length, losses]).toEqual([4, [false, false, false, true]])
   keys.start([])

@@ -4,7 +4,8 @@ import type { NativeTextTarget } from '../macText'
 import type { KeyCommand, KeyDirection, KeyNews } from './messages'
 import type { KeyWorker, KeyWorkerListener } from './openKeyWorker'
 
-const START_PATIENCE_MS = 2000
+/** On a busy machine the display takes seconds, and another thread would only begin anew. */
+const START_PATIENCE_MS = 10_000
 const TAP_PATIENCE_MS = 2000
 const INSERTION_START_MS = 2000
 const INSERTION_PATIENCE_MS = 60_000
