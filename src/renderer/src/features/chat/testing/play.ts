@@ -24,9 +24,9 @@ type Act = (play: Play, window: ChatWindow, a: number, b: number) => unknown
 export type Acts = Readonly<Record<string, readonly [often: number, act: Act]>>
 
 const STORIES =
-  `help, help, think, Where does it stand?, A long guide, A long guide, fail, help doubt, help silence,
-  think hesitate, help unavailable, help twice, long drop, long restart, long gap, long shuffle, long resync,
-  long stubborn, long deaf, two agents, approve command, approve edit, delegate order`.split(/,\s*/)
+  `help, help, think, Where does it stand?, slow, slow, A long guide, fail, help doubt, help silence,
+  think hesitate, help unavailable, help twice, slow drop, slow restart, slow gap, slow shuffle, slow resync,
+  slow stubborn, slow deaf, two agents, approve command, approve edit, delegate order`.split(/,\s*/)
 
 /** The draft with another word at its end. Its first words choose what the agent does. */
 export const writeOn = (draft: string, word: string, chance: number): string =>

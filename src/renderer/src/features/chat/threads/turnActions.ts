@@ -208,9 +208,13 @@ export function createTurnActions(
       if (!text.trim() || !signedIn('sending a message')) return false
       const key = message.key ?? threads.activeKey()
       const thread = threadOf(key)
-      const { pendingTitle, status: before } = thread
+      const { pendingTitle, queuedMessages, status: before } = thread
       const isNew = thread.conversationId === null
-      const returned = returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
+      // What goes out together with others has another name.
+      const isAlone = before !== 'streaming' && queuedMessages.length === 0
+      const returned = isAlone
+        ? returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
+        : undefined
       const isUnread =
         !isNew && !thread.isRead && returnedTexts(drafts, draftKeyOf(thread), []).length > 0
       if (isFromComposer && !returned && (isUnread || turns.isDoubtful(key, text))) {
