@@ -29,17 +29,34 @@ export async function attack<Step>({ rounds, plan, play }: Attack<Step>): Promis
   const first = Number(ATTACK_SEED)
   for (let seed = first; seed < first + rounds; seed += 1) {
     const steps = plan(randomFrom(seed))
-    const [problem] = await play(steps, ignore)
-    if (!problem) continue
-    const isSame = (other: string) => kindOf(other) === kindOf(problem)
-    const shortest = await shorten(steps, async (fewer) => (await play(fewer, ignore)).some(isSame))
-    await tellFailure(shortest, play, `Seed ${seed}: `)
-    throw new Error(`Seed ${seed} went wrong, but not once more: ${problem}`)
+    const failure = await failureOf(steps, play)
+    if (!failure) continue
+    const shortest = await shorten(steps, async (fewer) => {
+      const other = await failureOf(fewer, play)
+      return other?.kind === failure.kind
+    })
+    // Chance may have had a part in it.
+    const { message } = (await failureOf(shortest, play)) ?? failure
+    throw new Error(`Seed ${seed}: ${message}`)
   }
 }
 
-const ignore = () => {}
-const kindOf = (problem: string) => problem.split(':', 1).join()
+/** A first time is slower than all others, and other things happen then. */
+async function playAgain<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
+  for (let time = 0; time < 5; time += 1) {
+    const failure = await failureOf(steps, play)
+    if (failure) throw new Error(failure.message)
+  }
+}
+
+async function failureOf<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
+  const story: string[] = []
+  const problems = await play(steps, (line) => story.push(line))
+  const [kind] = problems[0]?.split(':', 1) ?? []
+  if (!kind) return null
+  const again = `ATTACK_STEPS='${JSON.stringify(steps)}' plays it again.`
+  return { kind, message: [...problems, '', ...story, '', again].join('\n') }
+}
 
 /** Leaves out whatever the failure does without, for as long as there is time. */
 async function shorten<Step>(
@@ -56,17 +73,4 @@ async function shorten<Step>(
     }
   }
   return left
-}
-
-/** A first time is slower than all others, and other things happen then. */
-async function playAgain<Step>(steps: readonly Step[], play: Attack<Step>['play']) {
-  for (let time = 0; time < 5; time += 1) await tellFailure(steps, play)
-}
-
-async function tellFailure<Step>(steps: readonly Step[], play: Attack<Step>['play'], name = '') {
-  const story: string[] = []
-  const problems = await play(steps, (line) => story.push(line))
-  if (problems.length === 0) return
-  const again = `ATTACK_STEPS='${JSON.stringify(steps)}' plays it again.`
-  throw new Error([`${name}${problems.join('\n')}`, '', ...story, '', again].join('\n'))
 }
