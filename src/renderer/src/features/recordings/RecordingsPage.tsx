@@ -1,6 +1,5 @@
 import type { ListedRecording, LoomwellBridge } from '@shared/bridge'
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
@@ -11,9 +10,10 @@ import { usePlatform } from '@renderer/services/session/platform'
 import { MEETING_SETTINGS_CHANGED } from '@renderer/services/speech/meetingSettings'
 import { useEventCount } from '@renderer/services/reading/useEventCount'
 import { createRecordings, WITHOUT_RECORDINGS } from './createRecordings'
-import { RecordingDetail, type RecordingTab } from './detail/RecordingDetail'
+import { RecordingDetail } from './detail/RecordingDetail'
 import { RecordingList, RecordingTools } from './list/RecordingList'
 import './RecordingsPage.css'
+import { useShownRecording } from './useShownRecording'
 
 /** Recorded meetings with their transcripts and summaries. The sound never leaves this machine. */
 export function RecordingsPage() {
@@ -40,7 +40,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   const memory = useConnection()?.memory
   const library = useMemo(() => createRecordings(meetings, memory), [meetings, memory])
   const state = useStore(library.store)
-  const { tab, recording, show, showNewest } = useShownRecording(state.recordings ?? [])
+  const { tab, recording, show, showNewest } = useShownRecording(state)
   const [toDelete, setToDelete] = useState<ListedRecording | null>(null)
   useStarted(library)
 
@@ -105,25 +105,4 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
       )}
     </>
   )
-}
-
-/** The address names the recording; without one it is the newest, which stays while others are added. */
-function useShownRecording(recordings: readonly ListedRecording[]) {
-  const navigate = useNavigate()
-  const query = new URLSearchParams(useLocation().search)
-  const named = query.get('recording')
-  const [shownId, setShownId] = useState<string>()
-
-  const find = (wanted: string | null | undefined) => recordings.find(({ id }) => id === wanted)
-  const recording = find(named) ?? find(shownId) ?? (named ? undefined : recordings[0])
-  if (recording && recording.id !== shownId) setShownId(recording.id)
-
-  const tab: RecordingTab = query.get('tab') === 'transcript' ? 'transcript' : 'summary'
-  return {
-    recording,
-    tab,
-    show: (id: string, next: RecordingTab) =>
-      void navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=${next}`),
-    showNewest: () => void navigate('/recordings', { replace: true }),
-  }
 }

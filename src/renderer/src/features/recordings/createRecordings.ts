@@ -31,6 +31,8 @@ export interface SummaryReading {
 export interface RecordingsState {
   /** Null until they have been read. */
   readonly recordings: readonly ListedRecording[] | null
+  /** False while they are those of the last visit. */
+  readonly isRead: boolean
   readonly listError: string
   /** The running recording. */
   readonly active: ActiveRecordingState | null
@@ -49,6 +51,7 @@ export interface RecordingsState {
 
 const AT_FIRST: RecordingsState = {
   recordings: null,
+  isRead: false,
   listError: '',
   active: null,
   removing: [],
@@ -110,7 +113,7 @@ export function createRecordings(
     const own = ++listReads
     try {
       const recordings = await meetings.list()
-      if (own === listReads) setState({ recordings, listError: '' })
+      if (own === listReads) setState({ recordings, isRead: true, listError: '' })
     } catch (failure) {
       const listError = failureMessage(failure, 'The recordings could not be read.')
       if (own === listReads) setState({ listError })
