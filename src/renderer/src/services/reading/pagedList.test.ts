@@ -2,13 +2,16 @@ import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
 import { beforeEach, expect, it } from 'vitest'
 import { LoomwellHttpError } from '../loomwell/transport'
+import { createPageMemory, type PageMemory } from './pageMemory'
 import { createPagedList } from './pagedList'
 
 const PAGE = 50
 const clock = createTestClock()
 let people: string[]
 let requests: string[]
+let memory: PageMemory
 beforeEach(() => {
+  memory = createPageMemory()
   people = Array.from({ length: 120 }, (_, index) => `${index % 2 ? 'Ann' : 'Bo'} ${index}`)
   requests = []
 })
@@ -17,8 +20,8 @@ function open(
   answer = async (found: readonly string[], offset: number) => pageOf(found, offset),
   query?: string,
 ) {
-  const host = { session: testSession('https://a.example/v1'), clock }
-  const list = createPagedList<string>(host, (name) => name, query)
+  const host = { session: testSession('https://a.example/v1'), clock, memory }
+  const list = createPagedList<string>(host, (name) => name, query, 'people')
   list.configure(({ q, offset }) => {
     requests.push(`${q}@${offset}`)
     return answer(
@@ -48,6 +51,19 @@ it('adds page after page, each entry once, and reads as many again', async () =>
   await clock.advance(0)
   expect(list.store.getState()).toMatchObject({ items: people.slice(0, 100), nextOffset: 100 })
   expect(requests).toEqual(['@0', '@50', '@0', '@50'])
+})
+
+it('is back with as many pages as before, but not once any of them may have changed', async () => {
+  const countOfNext = () => open().store.getState().items.length
+  const list = open()
+  await clock.advance(0)
+  list.loadMore()
+  await clock.advance(0)
+  expect(countOfNext()).toBe(100)
+  memory.forget()
+  list.loadMore()
+  await clock.advance(0)
+  expect(countOfNext()).toBe(0)
 })
 
 it('asks once, and for nothing else, when it opens with a search', async () => {

@@ -81,11 +81,13 @@ export function createPagedList<Item>(
   const store = createStore<PagedListState<Item>>()(() => recalled.data ?? nothing)
   const attempts = latest()
   let load: LoadPage<Item> = () => Promise.resolve({ items: [], has_more: false })
+  /** Of the memory, when the first of the items were read. */
+  let revision = memory?.revision() ?? 0
   /** What the person wants to see: after a failure it is not yet what is shown. */
   let wanted: PageRequest = { q, offset: 0 }
 
   /** For whoever comes back: they begin with the first page of the list. */
-  function keep(revision: number) {
+  function keep() {
     const state = store.getState()
     if (!remembered || state.shown.offset > 0) return
     memory?.keep(`${remembered} ${state.shown.q}`, state, revision)
@@ -107,7 +109,7 @@ export function createPagedList<Item>(
   /** Reads on from `offset` until there are as many items as before; those in `kept` stay in front. */
   async function read(request: PageRequest, kept: readonly Item[], atLeast: number, pauseMs = 0) {
     const signal = attempts(session.signal)
-    const revision = memory?.revision() ?? 0
+    const since = kept.length > 0 ? revision : (memory?.revision() ?? 0)
     store.setState({ isLoading: true })
     try {
       if (pauseMs > 0) await sleep(clock, pauseMs, signal)
@@ -126,7 +128,8 @@ export function createPagedList<Item>(
         error: null,
       }))
       recalled.confirm()
-      keep(revision)
+      revision = since
+      keep()
     } catch {
       // The state tells the failure, or nobody waits for the answer any more.
     }

@@ -193,7 +193,8 @@ export function createResource<Data>(
       attempts.abort()
       phase = 'resting'
       showData(data)
-      keeper()()
+      // Whoever has left may have changed it again since.
+      if (isStarted) keeper()()
     },
     configure(next) {
       current = next
