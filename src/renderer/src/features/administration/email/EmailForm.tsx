@@ -22,7 +22,11 @@ class UnverifiedError extends Error {
 const wordFailure = (cause: unknown) =>
   cause instanceof UnverifiedError ? cause.message : wordDeploymentFailure(cause)
 
-const useTypedFields = typedFields<{ senderName: string; fromAddress: string }>()
+const fieldsOf = ({ sender_name, from_address }: EmailProvider) => ({
+  senderName: sender_name ?? '',
+  fromAddress: from_address ?? '',
+})
+const useTypedFields = typedFields<ReturnType<typeof fieldsOf>>()
 
 interface EmailFormProps {
   setup: EmailProvider
@@ -40,7 +44,7 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
   const [apiKey, setApiKey] = useState('')
   const { save, isSaving } = useDeploymentSaving('Email Provider', { tell })
 
-  const stored = { senderName: setup.sender_name ?? '', fromAddress: setup.from_address ?? '' }
+  const stored = fieldsOf(setup)
   const { senderName, fromAddress } = { ...stored, ...typed }
   const isChanged =
     senderName.trim() !== stored.senderName ||
@@ -54,13 +58,17 @@ export function EmailForm({ setup, tell, onSaved, onFailed }: EmailFormProps) {
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (!isComplete) return
-    const change = {
-      provider: 'resend',
-      senderName: senderName.trim(),
-      fromAddress: fromAddress.trim(),
-      apiKey: apiKey.trim(),
+    const write = async () => {
+      // A colleague may have changed the other field since it was read.
+      const wanted = { ...fieldsOf(await api.getEmailProvider()), ...typed }
+      const change = {
+        provider: 'resend',
+        senderName: wanted.senderName.trim(),
+        fromAddress: wanted.fromAddress.trim(),
+        apiKey: apiKey.trim(),
+      }
+      onSaved(await api.saveEmailProvider(change))
     }
-    const write = async () => onSaved(await api.saveEmailProvider(change))
     const done = 'Email Provider configuration saved. Send a test email before enabling delivery.'
     if (!(await save(write, { done, secrets: [apiKey] }))) return
     setTyped({})
