@@ -11,7 +11,7 @@ export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 export { CommandOutcome } from './run/CommandOutcome'
 /** With its graph it is large. */
 export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
-export { runKeysOf } from './runKeys'
+export { runStartsOf } from './runStarts'
 export { type RunCommandWords, useRunCommands } from './run/useRunCommands'
 export { RunStatus } from './RunStatus'
 export { WORKFLOW_STATUS } from './runWording'

@@ -11,7 +11,7 @@ import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { RunDuration } from '../RunDuration'
-import { useSeenRuns } from '../runKeys'
+import { useSeenRuns } from '../runStarts'
 import { RunStatus } from '../RunStatus'
 import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
@@ -70,7 +70,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
   const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
   const isFiltered = search !== '' || status !== 'all'
-  useSeenRuns(isFiltered || isRunUncertain ? undefined : data?.runs)
+  useSeenRuns(isRunUncertain ? undefined : data?.runs)
   const tools = (
     <div className="workflow-list-tools">
       <QuietSearch

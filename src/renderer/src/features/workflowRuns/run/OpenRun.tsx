@@ -12,7 +12,7 @@ import { RunHeader } from './RunHeader'
 import { inspectorName, RunInspector } from './RunInspector'
 import { RunTrace } from './RunTrace'
 import { canInspect, runView } from './runView'
-import { useSeenRuns } from '../runKeys'
+import { useSeenRuns } from '../runStarts'
 import { useRunCommands } from './useRunCommands'
 import { useRunSelection } from './useRunSelection'
 

@@ -3,7 +3,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it } from 'vitest'
 import { updateWorkflowNode } from '@renderer/features/workflowGraph'
-import { runKeysOf } from '@renderer/features/workflowRuns'
+import { runStartsOf } from '@renderer/features/workflowRuns'
 import type { WorkflowGraph } from '@renderer/services/loomwell/workflows/graph'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
@@ -79,10 +79,18 @@ it('starts one run although its answer is lost, and another once that one was se
   const run = () => editor.run(versions.at(-1)?.id ?? '').catch(() => null)
   const count = () =>
     deployment.data.workflowRuns.runs.filter(({ workflow_id }) => workflow_id === id).length
+  const seeRun = (minutesOld: number) =>
+    runStartsOf(connection, id).see({
+      workflow_id: id,
+      source_kind: 'manual',
+      accepted_at: new Date(clock.now() - minutesOld * 60_000).toISOString(),
+    })
   const before = count()
-  deployment.faults.add({ path: /\/run$/, cut: 'answer', times: 2 })
+  deployment.faults.add({ path: /\/run$/, cut: 'answer', times: 3 })
   expect([await run(), await run(), count()]).toEqual([null, null, before + 1])
-  runKeysOf(connection, id).settle()
+  seeRun(5)
+  expect([await run(), count()]).toEqual([null, before + 1])
+  seeRun(0)
   expect(await run()).not.toBeNull()
   expect(count()).toBe(before + 2)
   editor.close()

@@ -1,7 +1,7 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { sleep } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
-import { runKeysOf } from '@renderer/features/workflowRuns'
+import { runStartsOf } from '@renderer/features/workflowRuns'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
@@ -274,12 +274,14 @@ function createWorkflowEditor(
     },
     run: (versionId, inputText) =>
       attempt(current().draft_graph ?? null, () =>
-        runKeysOf(connection, id).send(JSON.stringify([versionId, inputText]), (idempotency_key) =>
-          api.run(id, {
-            expected_version_id: versionId,
-            idempotency_key,
-            input_text: inputText,
-          }),
+        runStartsOf(connection, id).send(
+          JSON.stringify([versionId, inputText]),
+          (idempotency_key) =>
+            api.run(id, {
+              expected_version_id: versionId,
+              idempotency_key,
+              input_text: inputText,
+            }),
         ),
       ),
     async remove() {
