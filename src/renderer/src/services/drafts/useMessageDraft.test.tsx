@@ -9,17 +9,22 @@ import { useMessageDraft } from './useMessageDraft'
 const session = { instanceId: 'one', userId: 'ann' } as Session
 const said = (...texts: string[]) => texts.map((text, index) => ({ id: `${index}`, text }))
 
+interface Shown {
+  conversation: string
+  /** Null while the chat is still being read. */
+  requests: ReturnType<typeof said> | null
+}
+
 /** Somebody writes "Yes" to a chat where it was said before, and hears nothing. */
-async function loseAnswer() {
+async function loseAnswer(known: Shown['requests'] = said('Yes')) {
   const keeper = createPageDraftKeeper()
   const sent: string[] = []
   const onArrived = vi.fn()
-  async function open(requests = said('Yes'), conversation = 'a chat') {
+  async function open(requests: Shown['requests'], conversation = 'a chat') {
     const drafts = createDrafts({ keeper })
     drafts.enter(session)
     const { result, rerender } = renderHook(
-      (shown: { conversation: string; requests: ReturnType<typeof said> }) =>
-        useMessageDraft('builder', { ...shown, onArrived }),
+      (shown: Shown) => useMessageDraft('builder', { ...shown, onArrived }),
       {
         initialProps: { requests, conversation },
         wrapper: ({ children }) => <DraftsProvider value={drafts}>{children}</DraftsProvider>,
@@ -41,7 +46,7 @@ async function loseAnswer() {
       },
     }
   }
-  const field = await open()
+  const field = await open(known)
   await field.say('Yes', false)
   expect(field.text()).toBe('Yes')
   return { field, open, onArrived, isSame: () => sent.at(-1) === sent[0] }
@@ -60,6 +65,14 @@ it.each<[meanwhile: string, isSame: boolean, act: (lost: Lost) => unknown]>([
   await lost.field.say('Yes')
   expect(lost.isSame()).toBe(isSame)
   expect(lost.field.text()).toBe('')
+})
+
+it('takes no older message for one that was sent before its chat had opened', async () => {
+  const { field, isSame } = await loseAnswer(null)
+  field.show(['Yes'])
+  expect(field.text()).toBe('Yes')
+  await field.say('Yes')
+  expect([isSame(), field.text()]).toEqual([true, ''])
 })
 
 it('empties the field once its chat shows the message, also after the program was closed', async () => {

@@ -1,7 +1,14 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { type SetStateAction, useEffect, useEffectEvent } from 'react'
+import { type SetStateAction, useEffect, useEffectEvent, useRef } from 'react'
 import { useStore } from 'zustand'
-import { forgetSent, hasArrived, keepSent, sentFrom, takeFromDraft } from './sentMessages'
+import {
+  forgetSent,
+  hasArrived,
+  keepSent,
+  type SentText,
+  sentFrom,
+  takeFromDraft,
+} from './sentMessages'
 import { useDraft, useDrafts } from './useDraft'
 
 interface ShownConversation {
@@ -36,6 +43,9 @@ export function useMessageDraft(
       (message) => message.conversation === conversation,
     )
 
+  /** Sent before anybody knew what was said there, so that nobody could tell it from an older one. */
+  const early = useRef<SentText>(undefined)
+
   const takeArrived = useEffectEvent(() => {
     const stored = requests?.map((request) => ({ ...request, role: 'user' }))
     for (const message of sent()) {
@@ -49,8 +59,11 @@ export function useMessageDraft(
   async function send(deliver: (text: string, key: string) => Promise<boolean>) {
     const content = text.trim()
     if (!content) return false
-    const earlier = sent().find((message) => message.text === content)
-    const message = earlier ?? {
+    const isSame = (message?: SentText) =>
+      message?.text === content && message.conversation === conversation
+    const kept = sent().find(isSame)
+    const earlier = kept ?? (isSame(early.current) ? early.current : undefined)
+    const message: SentText = earlier ?? {
       key: uniqueId(),
       text: content,
       sentAtMs: Date.now(),
@@ -59,8 +72,9 @@ export function useMessageDraft(
     }
     for (const other of sentFrom(drafts.store.getState().texts, draft))
       if (other.key !== message.key) forgetSent(drafts, other)
-    // Without knowing what was said before, nobody could tell it from an older one.
-    if (earlier || requests) keepSent(drafts, draft, message)
+    const isEarly = !kept && (!requests || earlier !== undefined)
+    early.current = isEarly ? message : undefined
+    if (!isEarly) keepSent(drafts, draft, message)
     const isKept = () => sent().some(({ key }) => key === message.key)
     const wasKept = isKept()
     const isTaken = await deliver(content, message.key)
@@ -69,7 +83,10 @@ export function useMessageDraft(
       onArrived()
       return true
     }
-    if (isTaken) takeFromDraft(drafts, draft, message)
+    if (isTaken) {
+      early.current = undefined
+      takeFromDraft(drafts, draft, message)
+    }
     return isTaken
   }
   return { text, write, send }
