@@ -1,10 +1,8 @@
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
+import { isWorkflowFile } from '@renderer/services/loomwell/workflows/workflowFile'
 import { hasDeckFrontMatter } from './deck/deckFormat'
 
 type NamedDocument = Pick<LoomwellDocument, 'path' | 'title' | 'contentType' | 'content'>
-
-export const isWorkflowFile = ({ path }: Pick<LoomwellDocument, 'path'>): boolean =>
-  path.toLowerCase().endsWith('.wf.yaml')
 
 export const isYamlDocument = (document: Pick<NamedDocument, 'path' | 'contentType'>): boolean =>
   document.contentType === 'yaml' || isWorkflowFile(document)

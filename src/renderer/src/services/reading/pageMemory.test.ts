@@ -76,6 +76,19 @@ it.each<[string, (id: string) => unknown]>([
     'the deployment tells of a change',
     () => maria.events.dispatchNotificationFrame({ type: 'schedule.updated' }),
   ],
+  [
+    'somebody has written the file of a workflow',
+    () =>
+      maria.events.dispatchKnowledgeEvent({
+        type: 'knowledge.event',
+        event_id: 1,
+        event_type: 'knowledge.file_changed',
+        action: 'changed',
+        path: '~/Weekly stock.wf.yaml',
+        parent_path: '~',
+        payload: {},
+      }),
+  ],
   ['rights have changed', () => maria.events.accessChanges.note(maria.session, null)],
   [
     'an agent has been at work',

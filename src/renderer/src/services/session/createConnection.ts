@@ -3,6 +3,7 @@ import { createChatStreamReads, createChatStreams } from '../chatStream'
 import { createConversationEvents } from '../loomwell/conversationRooms'
 import type { WorkspaceEvents } from '../loomwell/workspaceEvents'
 import { createLoomwellTransport } from '../loomwell/transport'
+import { isWorkflowFile } from '../loomwell/workflows/workflowFile'
 import { createPageMemory, INBOX, type PageMemory } from '../reading/pageMemory'
 import type { Connection, ConnectionPlatform } from './connection'
 import { createPageDraftKeeper } from '../drafts/draftKeeper'
@@ -36,12 +37,14 @@ export function createConnection(session: Session, platform: ConnectionPlatform)
   }
 }
 
-/** Others have changed something. Pages list no texts, which change all the time. */
+/** Others have changed something. Texts change all the time, and no page shows any but those of workflows. */
 function forgetWithEvents({ forget }: PageMemory, session: Session, events: WorkspaceEvents) {
   const endings = [
     events.onNotificationFrame(({ type }) =>
       type === 'notification.read' || type === 'notification.retracted' ? forget(INBOX) : forget(),
     ),
+    events.onKnowledgeEvent((event) => isWorkflowFile(event) && forget()),
+    events.onKnowledgeGap(() => forget()),
     events.accessChanges.countFor(session).subscribe(() => forget()),
   ]
   session.signal.addEventListener('abort', () => endings.forEach((end) => end()))
