@@ -132,7 +132,7 @@ export function createResource<Data>(
       phase = 'asking'
       keep = keeper()
       try {
-        const isPoll = hasAnswer && polledEvery !== null
+        const isPoll = hasAnswer && !recalled.isUnconfirmed() && polledEvery !== null
         return await (isPoll ? withTimeLimit(clock, POLL_LIMIT_MS, load, signal) : load(signal))
       } catch (failure) {
         if (!signal.aborted) {
