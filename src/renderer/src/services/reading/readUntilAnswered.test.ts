@@ -22,7 +22,7 @@ const clock: Clock = {
 const failure = (status: number) => new LoomwellHttpError('no', undefined, status)
 
 it('waits longer and longer while the deployment is away, and takes its refusal for an answer', async () => {
-  const answers = [failure(0), failure(502), new TypeError('Failed to fetch'), failure(429)]
+  const answers = [failure(0), failure(502), new TypeError('Failed to fetch'), failure(401)]
   const read = async () => {
     const answer = answers.shift()
     if (answer) throw answer

@@ -4,7 +4,9 @@ import { InvalidAnswerError } from '../loomwell/invalidAnswer'
 import { LoomwellHttpError } from '../loomwell/transport'
 
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
-const TOO_EARLY = [408, 425, 429]
+/** A token that has run out is renewed, or the session ends with it. */
+const RENEWED = 401
+const PASSING = [RENEWED, 408, 425, 429]
 /** Nobody is kept waiting for longer, whatever the deployment asks for. */
 const LONGEST_PAUSE_MS = 300_000
 
@@ -20,7 +22,7 @@ export const isFinalFailure = (failure: unknown) =>
   (failure instanceof LoomwellHttpError &&
     failure.httpStatus >= 400 &&
     failure.httpStatus < 500 &&
-    !TOO_EARLY.includes(failure.httpStatus))
+    !PASSING.includes(failure.httpStatus))
 
 /**
  * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with
