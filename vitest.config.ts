@@ -32,7 +32,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'page',
-          environment: 'happy-dom',
+          environment: './src/renderer/src/kit/testing/page.ts',
           include: ['src/renderer/**/*.test.tsx'],
           setupFiles: 'src/renderer/src/kit/testing/setup.ts',
         },
