@@ -73,7 +73,6 @@ function Schedules({ connection }: { connection: Connection }) {
               connection={connection}
               schedule={view.edited}
               defaultTimezone={user?.timezone || user?.effective_timezone || 'UTC'}
-              listed={list.data}
               onSaved={(schedule, isShown) => {
                 if (!isShown) return void schedules.refresh()
                 schedules.show(schedule)

@@ -1,17 +1,20 @@
-import { type FormEvent, useId, useRef } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { TextArea, TextField } from '@renderer/kit/controls/TextField'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
 import {
   createScheduleClient,
   type Schedule,
 } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { createNewScheduleSaver } from './createNewScheduleSaver'
 import { RecurrenceFields } from './RecurrenceFields'
-import { changesOf, formOf, isRetimed, newScheduleOf, problemOf } from './scheduleForm'
+import { changesOf, isRetimed, problemOf } from './scheduleForm'
 import './ScheduleFormPanel.css'
 import { useScheduleForm } from './useScheduleForm'
 
@@ -21,29 +24,47 @@ const KINDS = [
 ] as const
 const MAX_TITLE_LENGTH = 255
 
+const savingsOf = onePerConnection(() => new Map<string, Saving>())
+
+/** Whoever leaves a form while it is saved and opens it again finds it so, and can't send it a second time. */
+function savingOf(connection: Connection, id: string): Saving {
+  const savings = savingsOf(connection)
+  const saving = savings.get(id) ?? createSaving(connection.clock)
+  savings.set(id, saving)
+  return saving
+}
+
 interface ScheduleFormPanelProps {
   connection: Connection
   /** Null for a new one. It stays the one that is edited, whatever is chosen in the list. */
   schedule: Schedule | null
   defaultTimezone: string
-  /** Those that are there already; null until they have been read. */
-  listed: readonly Schedule[] | null
   /** People may have turned to something else meanwhile. */
   onSaved(schedule: Schedule, isShown: boolean): void
   onClose(): void
 }
 
 export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
-  const { connection, schedule, defaultTimezone, listed, onSaved, onClose } = props
-  const { stored, form, change, forget } = useScheduleForm(connection, schedule, defaultTimezone)
-  const { save, isSaving, error, setError } = useDeploymentSaving('Schedule')
-  /** Those from before the first attempt: a lost answer may have brought another one. */
-  const before = useRef<ReadonlySet<string>>(null)
+  const { connection, schedule, defaultTimezone, onSaved, onClose } = props
+  const { stored, form, ...typed } = useScheduleForm(connection, schedule, defaultTimezone)
+  const { save, isSaving, error, setError } = useDeploymentSaving(
+    'Schedule',
+    {},
+    savingOf(connection, schedule?.id ?? 'new'),
+  )
+  // Opened while it is saved, it closes with that.
+  const [wasSaving] = useState(isSaving)
+  const close = useEffectEvent(onClose)
+  useEffect(() => {
+    if (wasSaving && !isSaving && !error) close()
+  }, [wasSaving, isSaving, error])
   const panel = useRef<HTMLDivElement>(null)
   const hintId = useId()
   useFocusReturn(() => document.querySelector<HTMLElement>('.schedule-detail button'))
   if (!form) return null
 
+  /** What is typed while the form is saved would go with it. */
+  const change = isSaving ? () => {} : typed.change
   const { title, prompt, kind, when, recurrence, timezone } = form
   const isUntimed = kind === 'one_shot' && !when.trim()
   const needsTime = !schedule || isRetimed(form, stored)
@@ -62,23 +83,17 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
     if (!form || missing) return
     const problem = problemOf(form, schedule ? stored : undefined)
     if (problem) return setError(problem)
-    const client = createScheduleClient(connection.transport)
-    let saved: Schedule | undefined
     const changes = changesOf(form, stored)
+    let saved: Schedule | undefined
     const update = async (id: string, signal: AbortSignal) => {
-      saved = await client.updateSchedule(id, changes, signal)
+      saved = await createScheduleClient(connection.transport).updateSchedule(id, changes, signal)
     }
+    const saver = createNewScheduleSaver(connection)
     const create = async (signal: AbortSignal) => {
-      saved = await client.createSchedule(newScheduleOf(form), signal)
+      saved = await saver.save(form, signal)
     }
-    before.current ??= listed && new Set(listed.map(({ id }) => id))
     const hasArrived = async (signal: AbortSignal) => {
-      const now = await client.listSchedules(undefined, signal)
-      saved = now.find(
-        (each) =>
-          before.current?.has(each.id) === false &&
-          Object.keys(changesOf(form, formOf(each))).length === 0,
-      )
+      saved = await saver.findSaved(form, signal)
       return saved !== undefined
     }
     const isUnchanged = schedule && Object.keys(changes).length === 0
@@ -86,9 +101,9 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
       isUnchanged ||
       (schedule
         ? await save((signal) => update(schedule.id, signal))
-        : await save(create, { hasArrived, addsEntry: true }))
+        : await save(create, { hasArrived }))
     if (!isSaved) return
-    forget()
+    typed.forget()
     if (saved) onSaved(saved, panel.current !== null)
     else onClose()
   }
@@ -107,6 +122,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
           required
           maxLength={MAX_TITLE_LENGTH}
           value={title}
+          readOnly={isSaving}
           onChange={({ target }) => change({ title: target.value })}
         />
         <TextArea
@@ -116,6 +132,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
           rows={4}
           required
           value={prompt}
+          readOnly={isSaving}
           onChange={({ target }) => change({ prompt: target.value })}
         />
         <div className="field">
@@ -138,6 +155,7 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
             required={needsTime}
             hint={timezone && `Times are in ${timezone}`}
             value={when}
+            readOnly={isSaving}
             onChange={({ target }) => change({ when: target.value })}
           />
         ) : (
@@ -157,7 +175,8 @@ export function ScheduleFormPanel(props: ScheduleFormPanelProps) {
             size="md"
             waiting={isSaving}
             onClick={() => {
-              forget()
+              typed.forget()
+              setError('')
               onClose()
             }}
           >

@@ -1,3 +1,4 @@
+import { type Check, type Checked, having, listOf, number, oneOf, text } from '@shared/json/checks'
 import {
   buildRecurrencePayload,
   defaultRecurrenceBuilderState,
@@ -7,16 +8,29 @@ import {
 import type { NewSchedule, Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { formatDateTimeLocalInTimeZone } from '@renderer/services/loomwell/schedules/zoneTimes'
 
-/** What the fields hold, each also while another kind is chosen. */
-export interface ScheduleForm {
-  title: string
-  prompt: string
-  kind: NewSchedule['kind']
+const isBuilderState: Check<RecurrenceBuilderState> = having({
+  kind: oneOf(['interval', 'daily', 'weekly']),
+  intervalUnit: oneOf(['minutes', 'hours']),
+  intervalValue: number,
+  hour: number,
+  minute: number,
+  weekdays: listOf(number),
+})
+const fields = {
+  title: text,
+  prompt: text,
+  kind: oneOf(['one_shot', 'recurring']),
   /** Date and time by the clocks of the zone, or empty. */
-  when: string
-  recurrence: RecurrenceBuilderState
-  timezone: string
+  when: text,
+  recurrence: isBuilderState,
 }
+export const isScheduleForm = having({ ...fields, timezone: text })
+/** What the fields hold, each also while another kind is chosen. */
+export type ScheduleForm = Checked<typeof isScheduleForm>
+
+/** Those that somebody has changed. */
+export const isBegunForm = having({}, fields)
+export type BegunForm = Checked<typeof isBegunForm>
 
 export const emptyForm = (timezone: string): ScheduleForm => ({
   title: '',

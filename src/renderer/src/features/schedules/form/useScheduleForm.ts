@@ -1,29 +1,9 @@
-import { having, listOf, number, oneOf, text } from '@shared/json/checks'
 import { useState } from 'react'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
 import { useKeptValue } from '@renderer/services/drafts/useKeptValue'
-import { emptyForm, formOf, type ScheduleForm } from './scheduleForm'
-
-const isBuilderState = having({
-  kind: oneOf(['interval', 'daily', 'weekly']),
-  intervalUnit: oneOf(['minutes', 'hours']),
-  intervalValue: number,
-  hour: number,
-  minute: number,
-  weekdays: listOf(number),
-})
-const isBegunForm = having(
-  {},
-  {
-    title: text,
-    prompt: text,
-    kind: oneOf(['one_shot', 'recurring']),
-    when: text,
-    recurrence: isBuilderState,
-  },
-)
-type BegunForm = Partial<Omit<ScheduleForm, 'timezone'>>
+import { createNewScheduleSaver } from './createNewScheduleSaver'
+import { type BegunForm, emptyForm, formOf, isBegunForm } from './scheduleForm'
 
 /**
  * The form of a schedule, or of a new one. What somebody has typed there is kept until it is saved or given up,
@@ -43,6 +23,9 @@ export function useScheduleForm(
     /** Null until it is known what was typed before. */
     form: typed === undefined ? null : { ...stored, ...typed },
     change: (part: BegunForm) => keep({ ...typed, ...part }),
-    forget: () => keep(null),
+    forget() {
+      keep(null)
+      if (!schedule) void createNewScheduleSaver(connection).forget()
+    },
   }
 }

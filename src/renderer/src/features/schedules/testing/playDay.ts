@@ -1,0 +1,273 @@
+import { fireSchedule } from '@loomwell/sample-deployment'
+import { fireEvent } from '@testing-library/react'
+import { vi } from 'vitest'
+import { pick } from '@shared/testing/randomFrom'
+import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
+import { createScheduleClient } from '@renderer/services/loomwell/schedules/scheduleClient'
+import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
+import { SCHEDULE_STATUSES } from '../list/scheduleStatuses'
+import { openWindow, type ScheduleWindow } from './scheduleWindow'
+import type { World } from './world'
+
+const STEPS = 40
+/** A run that says nothing is given up after ten minutes. */
+const LONGEST_RUN_MS = 11 * 60_000
+
+interface Play {
+  world: World
+  windows: ScheduleWindow[]
+  /** What people have typed and not given up. */
+  typed: Set<string>
+  /** A word that nobody has typed before. */
+  newWord(): string
+  /** End the mishaps that go on by themselves. */
+  remedies: (() => void)[]
+  isDown: boolean
+}
+type Act = (play: Play, window: ScheduleWindow, a: number, b: number) => unknown
+
+const FIELDS = ['Title', 'Instructions']
+const textsOf = ({ field }: ScheduleWindow) => FIELDS.map((label) => field(label)?.value ?? '')
+
+function fill({ field }: ScheduleWindow, label: string, value: string) {
+  const input = field(label)
+  if (input) fireEvent.change(input, { target: { value } })
+}
+
+/** Opens a form, or writes on in the one that is open. */
+function write({ newWord, typed }: Play, window: ScheduleWindow, a: number, b: number) {
+  const label = pick(FIELDS, a) ?? ''
+  const input = window.field(label)
+  if (!input) return (b < 0.5 && window.press('Edit schedule')) || window.press('New schedule')
+  if (input.readOnly) return
+  const word = newWord()
+  typed.add(word)
+  fill(window, label, `${input.value} ${word}`.trim())
+}
+
+function cancel({ typed }: Play, window: ScheduleWindow) {
+  const given = textsOf(window).join(' ')
+  if (!window.press('Cancel')) return
+  for (const word of typed) if (given.includes(word)) typed.delete(word)
+}
+
+function chooseTime(_: Play, window: ScheduleWindow, a: number, b: number) {
+  window.press(a < 0.4 ? 'Recurring' : 'One-shot')
+  fill(window, 'When', `2026-03-0${1 + Math.floor(b * 9)}T09:00`)
+}
+
+/** Says what is still missing, and sends the form. */
+function submit(window: ScheduleWindow) {
+  for (const label of FIELDS)
+    if (!window.field(label)?.value.trim()) fill(window, label, 'Anything')
+  if (!window.field('When')?.value) fill(window, 'When', '2026-05-01T09:00')
+  if (!window.press('Create schedule')) window.press('Save changes')
+}
+
+function remove(_: Play, { press }: ScheduleWindow) {
+  if (!press('Delete schedule')) return
+  const dialog = document.querySelector('[role=dialog]')
+  if (dialog) press('Delete', dialog)
+}
+
+/** Follows the notice of a run into its chat, and from there back to the schedule. */
+function view({ world }: Play, { toasts, openedChats, openFromChat }: ScheduleWindow, a: number) {
+  pick(toasts.getToasts(), a)?.action?.onClick()
+  const id = openedChats.pop()
+  const schedule = id && world.stored().find(({ conversation_id }) => conversation_id === id)
+  return schedule && openFromChat(schedule.id)
+}
+
+async function elsewhere({ newWord, world }: Play, _: ScheduleWindow, a: number, b: number) {
+  const client = createScheduleClient(connectAsPage(signInTo(world.deployment).session))
+  const schedule = pick(world.stored(), a)
+  if (!schedule) return
+  const { id, title } = schedule
+  const timing = { kind: 'one_shot', timezone: 'UTC', when: '2026-04-01T09:00' } as const
+  const change =
+    b < 0.4
+      ? client.updateSchedule(id, { title: `${title} ${newWord()}` })
+      : b < 0.6
+        ? client.deleteSchedule(id)
+        : b < 0.8
+          ? client.revertSchedule(id)
+          : client.createSchedule({ title: newWord(), prompt: newWord(), ...timing })
+  change.catch(() => undefined)
+}
+
+function showAll({ press }: ScheduleWindow) {
+  if (press('Show all') || !press('Filter schedules')) return
+  for (const item of document.querySelectorAll('[role=menuitemcheckbox][aria-checked=false]'))
+    press(item)
+  press('Filter schedules')
+}
+
+function reload({ windows, world }: Play, window: ScheduleWindow) {
+  window.close()
+  windows[windows.indexOf(window)] = openWindow(world, window.drafts)
+}
+
+const FAULTS = [
+  { answer: { status: 500 } },
+  { answer: { status: 503 } },
+  { delayMs: 5000 },
+  { delayMs: 40_000, cut: 'request' },
+  { cut: 'answer', afterBytes: 1 },
+  { cut: 'answer' },
+  { cut: 'request' },
+] as const
+const METHODS = [undefined, 'GET', 'POST', 'PATCH', 'DELETE']
+
+function fail({ world }: Play, _: ScheduleWindow, a: number, b: number) {
+  const times = 1 + Math.floor(((a * 97) % 1) * 4)
+  world.deployment.faults.add({ method: pick(METHODS, a), times, ...pick(FAULTS, b) })
+}
+
+/** It ends after that time, or when everything is put right. */
+function passes({ remedies, world }: Play, ms: number, end: () => void) {
+  remedies.push(end)
+  world.clock.after(Math.round(ms), end)
+}
+
+async function goDown(play: Play, _: ScheduleWindow, a: number) {
+  const { deployment } = play.world
+  if (play.isDown) return
+  play.isDown = true
+  await deployment.goDown()
+  passes(play, a * 60_000, () => {
+    if (play.isDown) void deployment.comeBack()
+    play.isDown = false
+  })
+}
+
+function expire(play: Play, _: ScheduleWindow, a: number) {
+  const { deployment, person, renewal } = play.world
+  deployment.sessions.expireAccessTokens(person.id)
+  if (a < 0.5) return
+  renewal.works = false
+  passes(play, a * 30_000, () => void (renewal.works = true))
+}
+
+/** Everything that may happen, with how often it does. */
+const acts: Readonly<Record<string, readonly [often: number, act: Act]>> = {
+  open: [10, (_, window, a) => window.press(pick(window.cards(), a))],
+  write: [36, write],
+  time: [5, chooseTime],
+  submit: [16, (_, window) => submit(window)],
+  cancel: [2, cancel],
+  delete: [5, remove],
+  revert: [5, (_, window) => window.press('Revert cancellation')],
+  view: [4, view],
+  fire: [
+    5,
+    ({ world }, _, a, b) => {
+      const schedule = pick(world.stored(), a)
+      const run = schedule && fireSchedule(world.deployment, schedule, { fails: b < 0.5 })
+      // Its agent may still be at work.
+      void run?.catch(() => undefined)
+    },
+  ],
+  showAll: [3, (_, window) => showAll(window)],
+  elsewhere: [8, elsewhere],
+  wait: [14, ({ world }, _, a, b) => world.pass(a < 0.6 ? b * 3000 : b * 40_000)],
+  reload: [2, reload],
+  drop: [3, ({ world }) => world.deployment.sockets.drop(1006)],
+  fail: [10, fail],
+  goDown: [2, goDown],
+  expire: [3, expire],
+}
+const names = Object.entries(acts).flatMap(([name, [often]]) => Array<string>(often).fill(name))
+
+/** What happens in which window; the numbers choose the details. */
+type Step = readonly [name: string, window: number, a: number, b: number]
+
+export const planDay = (random: () => number): Step[] =>
+  Array.from({ length: STEPS }, () => [
+    pick(names, random()) ?? '',
+    random() < 0.5 ? 0 : 1,
+    random(),
+    random(),
+  ])
+
+/** Returns what is wrong after the steps, when nothing fails any more. */
+export async function playDay(world: World, steps: readonly Step[], tell: (line: string) => void) {
+  let words = 0
+  const windows = [0, 1].map(() => openWindow(world, createPageDraftKeeper()))
+  const play: Play = {
+    world,
+    windows,
+    typed: new Set(),
+    newWord: () => `w${(words += 1)}.`,
+    remedies: [],
+    isDown: false,
+  }
+  const told = vi.spyOn(world.deployment.events, 'publish')
+  await world.pass(300)
+  for (const [name, index, a, b] of steps) {
+    const window = windows[index]
+    if (!window) continue
+    await acts[name]?.[1](play, window, a, b)
+    await world.pass(50)
+    tell(`${name} in ${index}: ${windows[index]?.text()}`)
+  }
+
+  for (const end of play.remedies) end()
+  world.deployment.faults.clear()
+  await world.pass(120_000)
+  for (const window of windows) {
+    showAll(window)
+    await finishForm(play, window)
+  }
+  await world.pass(LONGEST_RUN_MS)
+  const problems = windows.flatMap((window) => compare(play, window))
+  const kept = JSON.stringify(
+    await Promise.all(windows.map(({ drafts }) => readAll(world, drafts))),
+  )
+  /** Each word that the deployment has ever had. */
+  const stored = new Set(JSON.stringify(told.mock.calls).match(/w\d+\./g))
+  told.mockRestore()
+  for (const word of play.typed)
+    if (!stored.has(word) && !kept.includes(word)) problems.push(`lost: ${word}`)
+  // Nobody can tell whether an attempt has arrived once others have changed what it made.
+  const asMade = world.stored().filter(({ created_at, updated_at }) => created_at === updated_at)
+  for (const word of stored) {
+    const having = asMade.filter(({ title, prompt }) => `${title} ${prompt}`.includes(word))
+    if (having.length > 1) problems.push(`there twice: ${word}`)
+  }
+  for (const window of windows) window.close()
+  world.empty()
+  return problems
+}
+
+const readAll = ({ deployment, person }: World, drafts: ScheduleWindow['drafts']) =>
+  drafts.read({ instanceId: deployment.origin, userId: person.id })
+
+/** Whoever has begun a schedule wants to have it in the end. */
+async function finishForm({ world }: Play, window: ScheduleWindow) {
+  for (let attempt = 0; attempt < 3 && window.field('Title'); attempt += 1) {
+    submit(window)
+    await world.pass(2000)
+  }
+}
+
+function compare({ world }: Play, window: ScheduleWindow): string[] {
+  const labelOf = (status: string) =>
+    SCHEDULE_STATUSES.find(({ value }) => value === status)?.label ?? ''
+  const problems: string[] = []
+  const expected = world.stored().map(({ title, status }) => title + labelOf(status))
+  const shown = window.cards().map(({ textContent }) => textContent)
+  if (
+    shown.length !== expected.length ||
+    !shown.every((text, index) => text.startsWith(expected[index] ?? ''))
+  )
+    problems.push(`other list: ${JSON.stringify({ shown, expected })}`)
+  if (window.field('Title')) problems.push(`form stays open: ${window.text()}`)
+  if (window.isWaiting()) problems.push(`waits for ever: ${window.text()}`)
+  const toasts = window.toasts.getToasts()
+  if (toasts.length > 0) problems.push(`notice stays: ${JSON.stringify(toasts)}`)
+  const selected = window.cards().findIndex((card) => card.matches('[aria-current]'))
+  const chosen = world.stored()[selected]
+  if (chosen && ![chosen.title, chosen.prompt].every((text) => window.detail().includes(text)))
+    problems.push(`other detail: ${JSON.stringify({ shown: window.detail(), chosen })}`)
+  return problems
+}
