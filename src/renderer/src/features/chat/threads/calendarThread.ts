@@ -107,7 +107,9 @@ export function createCalendarActions(
     const { conversationId: known } = store.getState().chatThreads.get(asked.key) ?? asked
     if (known === null) threads.bindConversation(asked.key, conversationId)
     const key = threads.keyOf(conversationId)
-    if (key !== asked.key && shown()?.key === asked.key) {
+    // Whoever has opened a certain one meanwhile stays there.
+    const isChosen = asked.calendarSelection === 'explicit_resume'
+    if (key !== asked.key && shown()?.key === asked.key && !isChosen) {
       threads.activateConversation(conversationId)
       threads.updateThread(key, (thread) => ({ ...thread, calendarSelection: 'automatic' }))
     }
