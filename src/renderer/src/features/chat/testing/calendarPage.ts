@@ -13,6 +13,7 @@ export function createCalendarPage(
   values: StoredValues,
 ) {
   let messages: CalendarMessages | null = null
+  let chosenId: string | undefined
   let leave = () => {}
 
   function close() {
@@ -24,9 +25,18 @@ export function createCalendarPage(
     const current = connection()
     close()
     if (!current) return
+    chosenId = conversationId
     const { clock, session } = current
     messages = createCalendarMessages({ clock, session, chat, values, conversationId })
     leave = messages.start(() => open())
   }
-  return { open, close, messages: () => messages }
+  return {
+    open,
+    close,
+    messages: () => messages,
+    /** The address names another conversation, or none any more. */
+    goTo(conversationId?: string) {
+      if (!messages || conversationId !== chosenId) open(conversationId)
+    },
+  }
 }

@@ -49,7 +49,7 @@ export function openWindow(world: World, program: Program, first: Place) {
 
   function showPage({ pathname, searchParams }: URL) {
     if (pathname !== '/calendar') calendar.close()
-    else if (!calendar.messages()) calendar.open(searchParams.get('conversation') ?? undefined)
+    else calendar.goTo(searchParams.get('conversation') ?? undefined)
   }
 
   let session: ReturnType<typeof signIn> | null = null

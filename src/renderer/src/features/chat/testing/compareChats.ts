@@ -10,10 +10,13 @@ export async function compareChats(play: Play, window: ChatWindow): Promise<stri
   const problems: string[] = []
   for (const chat of play.world.chatsOf(window.place))
     if (!chat.scoped_loomwell_path) problems.push(...(await compareChat(play, window, chat)))
-  const threads = [...window.chat.store.getState().chatThreads.values()]
-  for (const { key, messages, status } of threads)
-    if (status === 'streaming')
-      problems.push(`works for ever: ${key} ${JSON.stringify(messages.map(messageText))}`)
+  const working = () =>
+    [...window.chat.store.getState().chatThreads.values()].filter(
+      ({ status }) => status === 'streaming',
+    )
+  await calmUntil(play, () => working().length === 0)
+  for (const { key, messages } of working())
+    problems.push(`works for ever: ${key} ${JSON.stringify(messages.map(messageText))}`)
   return [...problems, ...(await compareBeside(play, window))]
 }
 
