@@ -1,11 +1,18 @@
+import { withReturned } from '@shared/text/withReturned'
 import type { StoreApi } from 'zustand/vanilla'
 import { UNCONFIRMED } from '@renderer/services/chatStream'
+import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import {
   createReturnedMessages,
   type ReturnedMessages,
 } from '@renderer/services/drafts/returnedMessages'
-import { holdsSent, type SentText, takeFromDraft } from '@renderer/services/drafts/sentMessages'
+import {
+  holdsSent,
+  type SentText,
+  takeFromDraft,
+  withoutSent,
+} from '@renderer/services/drafts/sentMessages'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import { type TurnFollower, UNSENT } from '../turns/createTurnFollower'
@@ -14,6 +21,7 @@ import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, isLocalChatKey, type ChatThread, type ChatThreadKey } from './chatThread'
 import type { ConversationList } from './conversationList'
 import { findBegunChat } from './findBegunChat'
+import { EMPTY_COMPOSER } from './outgoingMessages'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
 import { draftKeyOf, isIn } from './threadDrafts'
 
@@ -91,13 +99,40 @@ export function createReturnedDrafts(
     show(null)
     if (found === true) return
     const isBegun = thread.conversationId !== null || thread.messages.length > 0
-    const isKnown = store.getState().conversationIdToKey.has(found.id)
-    if (isBegun || !isOffered || isKnown) return void list.refreshChatConversations()
+    if (isBegun || !isOffered) return void list.refreshChatConversations()
+    takeSaid(key, found)
+    if (store.getState().conversationIdToKey.has(found.id)) return moveDraft(key, found.id)
     const { activeChatKey, fallbackComposerChatKey } = store.getState()
     // Its draft is on screen since the start, and so is the chat now.
     if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
     threads.updateThread(key, (now) => ({ ...now, status: 'idle' }))
     followerOf(key)?.receive(found)
+  }
+
+  /** Another window may have sent more of it by now. */
+  function takeSaid(key: ChatThreadKey, { messages }: ChatConversation) {
+    const draft = draftKeyOf(threadOf(key))
+    const said = messages.filter(({ role }) => role === 'user')
+    drafts.write(
+      draft,
+      said.reduce((left, { content }) => withoutSent(left, content), drafts.textOf(draft)),
+    )
+  }
+
+  /** Somebody has opened the chat from the list. What was written since its first message goes on there. */
+  function moveDraft(from: ChatThreadKey, conversationId: string) {
+    const { attachments, draft } = threadOf(from)
+    threads.updateThread(threads.keyOf(conversationId), (thread) => ({
+      ...thread,
+      draft: withReturned(thread.draft, draft),
+      attachments: [
+        ...thread.attachments,
+        ...attachments.filter(({ id }) => !thread.attachments.some((each) => each.id === id)),
+      ],
+    }))
+    threads.updateThread(from, (thread) => ({ ...thread, ...EMPTY_COMPOSER }))
+    if (store.getState().activeChatKey === from) threads.activateConversation(conversationId)
+    void list.refreshChatConversations()
   }
 
   const findChatOf = (
