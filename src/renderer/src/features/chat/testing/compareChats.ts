@@ -4,33 +4,33 @@ import type { ChatWindow } from './chatWindow'
 import type { Play } from './play'
 import type { StoredChat } from './world'
 
-/** Whether a window shows each chat of its deployment as that has it, and at rest. */
-export async function compareChats(play: Play, window: ChatWindow): Promise<string[]> {
-  await sendWhatWaits(play, window)
-  const problems: string[] = []
-  for (const chat of play.world.chatsOf(window.place))
-    if (!chat.scoped_loomwell_path) problems.push(...(await compareChat(play, window, chat)))
-  const working = () =>
-    [...window.chat.store.getState().chatThreads.values()].filter(
-      ({ status }) => status === 'streaming',
-    )
-  await calmUntil(play, () => working().length === 0)
-  for (const { key, messages } of working())
-    problems.push(`works for ever: ${key} ${JSON.stringify(messages.map(messageText))}`)
-  return [...problems, ...(await compareBeside(play, window))]
-}
+const workingThreads = ({ chat }: ChatWindow) =>
+  [...chat.store.getState().chatThreads.values()].filter(({ status }) => status === 'streaming')
 
-/** After a stop or a failure people decide. */
-async function sendWhatWaits(play: Play, { chat }: ChatWindow) {
+/** Every answer has its end, and after a stop or a failure people send what still waits. */
+export async function comeToRest(play: Play, window: ChatWindow) {
+  const { chat } = window
   const waiting = () =>
     [...chat.store.getState().chatThreads.values()].filter(
       ({ queuedMessages, status }) => queuedMessages.length > 0 && status !== 'streaming',
     )
-  for (let round = 0; round < 4 && waiting().length > 0; round += 1)
-    for (const { key } of waiting()) {
-      chat.sendQueuedMessages(key)
-      await calmDown(play)
-    }
+  await calmUntil(play, () => workingThreads(window).length === 0)
+  for (let round = 0; round < 4 && waiting().length > 0; round += 1) {
+    for (const { key } of waiting()) chat.sendQueuedMessages(key)
+    await calmDown(play)
+    await calmUntil(play, () => workingThreads(window).length === 0)
+  }
+}
+
+/** Whether a window shows each chat of its deployment as that has it, and at rest. */
+export async function compareChats(play: Play, window: ChatWindow): Promise<string[]> {
+  await comeToRest(play, window)
+  const problems: string[] = []
+  for (const chat of play.world.chatsOf(window.place))
+    if (!chat.scoped_loomwell_path) problems.push(...(await compareChat(play, window, chat)))
+  for (const { key, messages } of workingThreads(window))
+    problems.push(`works for ever: ${key} ${JSON.stringify(messages.map(messageText))}`)
+  return [...problems, ...(await compareBeside(play, window))]
 }
 
 async function compareChat(play: Play, window: ChatWindow, chat: StoredChat): Promise<string[]> {

@@ -6,7 +6,7 @@ import { messageText } from '@renderer/features/transcript'
 import { calmDown, calmUntil } from './calmDown'
 import { type ChatWindow, openWindow } from './chatWindow'
 import { comingAndGoing, focusOnly } from './comingAndGoing'
-import { compareChats } from './compareChats'
+import { comeToRest, compareChats } from './compareChats'
 import { mainChat } from './mainChat'
 import { mishaps } from './mishaps'
 import { besideDocument, inCalendar } from './otherChats'
@@ -64,6 +64,7 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
   await calmUntil(now, () =>
     PLACES.every((place) => world.chatsOf(place).every((chat) => !chat.active_turn)),
   )
+  for (const window of windows) await comeToRest(now, window)
   const problems: string[] = []
   for (const window of windows) {
     problems.push(...(await compareChats(now, window)))
