@@ -8,8 +8,6 @@ const NETWORK = [
   'Headers',
   'Request',
   'Response',
-  'URL',
-  'URLSearchParams',
   'fetch',
 ]
 
