@@ -143,26 +143,34 @@ it('shows an input of 4 MiB whole, however often the reading stops', async () =>
   await send('', { of: 'maria@northlight.example' })
   const run = newest('Sort the mailbox')
   const { page, button } = await openRun(run)
+  const { faults } = site.deployment
+  const part = /\/input-content$/
+  // Whoever looks for a text in the whole page reads all 4 MiB each time, and holds the page up meanwhile.
+  const progress = (text: string) => page.locator('.input-progress', { hasText: text }).waitFor()
+  /** 16 parts of 32 KiB come at once, and the next one only when the returned function is called. */
   const openInput = async () => {
+    faults.add({ path: part, times: 16 })
+    const release = faults.hold({ path: part })
     await button('Open input.yaml').click()
-    await page.getByText(/^Opening full input… [1-4]\.?\d* MiB of 4 MiB$/).waitFor()
+    await progress('Opening full input… 512 KiB of 4 MiB')
+    return release
   }
   await button('Select A day of mail').focus()
   await page.keyboard.press('Enter')
-  await openInput()
+  const release = await openInput()
   await button('Cancel loading').click()
-  await page.getByText('Loading stopped. Loaded text is retained.').waitFor()
+  await progress('Loading stopped. Loaded text is retained.')
+  release()
   await button('Continue loading').click()
-  await page.getByText('Full input loaded.').waitFor()
+  await progress('Full input loaded.')
   const text = await page.evaluate<string>(`document.querySelector('.input-text').textContent`)
   expect(text === run.input?.file.toString()).toBe(true)
 
   await button('Close').click()
-  await openInput()
+  const releaseLate = await openInput()
   await send(`/${run.id}`, { event: 'expire' })
-  await page
-    .getByText('Full input expired. Inline input remains available in the Run history.')
-    .waitFor()
+  releaseLate()
+  await progress('Full input expired. Inline input remains available in the Run history.')
   await button('Close').click()
   await page.getByText('Full input expired. Inline input remains.', { exact: true }).waitFor()
 })

@@ -146,11 +146,7 @@ it('builds a workflow by chat, which is saved once and switched on', async () =>
   const field = page.getByLabel('Workflow Builder message')
   await field.fill('Every Monday, write a report about the launch.')
   await page.keyboard.press('Enter')
-  await page.getByText('Builder is editing the workflow…').waitFor()
-  await page.getByRole('tab', { name: 'Details' }).click()
-  expect(await page.getByLabel('Label').isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'Select Write it down' }).waitFor()
-  await page.getByRole('tab', { name: 'Builder', exact: true }).click()
   await page.getByText('Weekly report has these steps now').waitFor()
 
   const { faults, traffic } = site.deployment
@@ -181,15 +177,21 @@ it('builds a workflow by chat, which is saved once and switched on', async () =>
   await answer.waitFor({ state: 'detached' })
 })
 
-it('lets the Builder mend a draft that cannot be read, while unsaved edits wait', async () => {
+it('lets the Builder edit alone, and mend a draft that cannot be read while unsaved edits wait', async () => {
   const page = await openWorkflows()
   await page.getByRole('link', { name: 'Reseller price list', exact: true }).click()
   await page.getByRole('button', { name: 'Select Write the list' }).click()
-  await page.getByLabel('Label').fill('List the prices')
   const workflow = data()
     .workflows.of()
     .find(({ title }) => title === 'Reseller price list')
   if (!workflow) throw new Error('The workflow is gone.')
+  const tellJob = (status: string) =>
+    data().workflowBuilder.append(workflow, 'job_status', { status }, 'job')
+  tellJob('running')
+  await page.getByText('Builder is editing the workflow…').waitFor()
+  expect(await page.getByLabel('Label').isDisabled()).toBe(true)
+  tellJob('succeeded')
+  await page.getByLabel('Label').fill('List the prices')
   data().workflows.write(workflow, `${workflow.draft_yaml}\n  - {`)
   await page.getByRole('button', { name: 'Save changes' }).click()
   await page.getByRole('region', { name: 'Invalid Workflow Draft' }).waitFor()

@@ -39,9 +39,12 @@ it.each([
   ['a text that would fill the memory', laughs, /alias/i],
   ['very many keys', lines((n) => `k${n}: 1`).join('\n'), /^schema_version: /],
   ['very many aliases', ['a: &a 1', ...lines((n) => `k${n}: *a`)].join('\n'), /aliases/],
-])('says at once what is wrong with %s', { timeout: 10_000 }, (_, content, problem) => {
+])('says at once what is wrong with %s', (_, content, problem) => {
+  const before = process.cpuUsage()
   expect(readWorkflowFileGraph(content)).toEqual({
     graph: null,
     problem: expect.stringMatching(problem),
   })
+  // The time of the processor: what a clock tells depends on what else the machine does.
+  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(5)
 })

@@ -2,8 +2,15 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { systemClock } from '@shared/time/clock'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { connectAsPage, signInTo } from '@renderer/services/session/testing/signIn'
-import { expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { createInputReading } from './createInputReading'
+
+// What has been read is shown with the next frame of a display.
+beforeAll(() => {
+  vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 1))
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout)
+})
+afterAll(() => void vi.unstubAllGlobals())
 
 it('reads 4 MiB exactly as they are, also after a pause and a failure, until they are gone', async () => {
   const deployment = await startDeployment()

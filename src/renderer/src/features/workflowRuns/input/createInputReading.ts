@@ -1,6 +1,6 @@
 import { latest } from '@shared/async/latest'
 import type { Clock } from '@shared/time/clock'
-import { createStore } from 'zustand/vanilla'
+import { createFrameStore } from '@renderer/kit/lib/createFrameStore'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import {
@@ -42,21 +42,22 @@ function addText(parts: readonly string[], added: string): string[] {
   return [...parts.slice(0, -1), ...(end > 0 ? [open.slice(0, end)] : []), open.slice(end)]
 }
 
-/** Reads a large file part by part. What was read stays, whatever happens to the rest. */
+/**
+ * Reads a large file part by part. What was read stays, whatever happens to the rest. No part waits until those before
+ * it are drawn, which takes longer than to read them.
+ */
 export function createInputReading(host: InputReadingHost): InputReading {
   const { api, clock, file, runId } = host
-  const store = createStore<InputReadingState>()(() => ({
-    parts: [],
-    offset: 0,
-    status: 'loading',
-  }))
+  const state = createFrameStore<InputReadingState>({ parts: [], offset: 0, status: 'loading' })
+  const setStatus = (status: InputReadingState['status']) =>
+    state.change((before) => ({ ...before, status }))
   const attempts = latest()
 
   async function readPage(signal: AbortSignal) {
     try {
-      return await api.inputPage(runId, file, store.getState().offset, signal)
+      return await api.inputPage(runId, file, state.now().offset, signal)
     } catch (failure) {
-      if (!signal.aborted) store.setState({ status: 'error' })
+      if (!signal.aborted) setStatus('error')
       throw failure
     }
   }
@@ -68,26 +69,30 @@ export function createInputReading(host: InputReadingHost): InputReading {
         signal,
         clock,
       )
-      const parts = addText(store.getState().parts, content)
-      store.setState({ parts, offset: next_offset, status: has_more ? 'loading' : 'ready' })
+      const change = has_more ? state.changeSoon : state.change
+      change(({ parts }) => ({
+        parts: addText(parts, content),
+        offset: next_offset,
+        status: has_more ? 'loading' : 'ready',
+      }))
       if (!has_more) return
     }
   }
 
   function resume() {
     const signal = attempts()
-    store.setState({ status: 'loading' })
+    setStatus('loading')
     readRest(signal).catch((failure: unknown) => {
-      if (isInputExpired(failure) && !signal.aborted) store.setState({ status: 'expired' })
+      if (isInputExpired(failure) && !signal.aborted) setStatus('expired')
     })
   }
 
   return {
-    store,
+    store: state.store,
     resume,
     pause() {
       attempts.abort()
-      store.setState({ status: 'paused' })
+      setStatus('paused')
     },
     start() {
       resume()
