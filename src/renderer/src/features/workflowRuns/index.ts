@@ -11,8 +11,9 @@ export { WorkflowReviewPanel } from './review/WorkflowReviewPanel'
 export { CommandOutcome } from './run/CommandOutcome'
 /** With its graph it is large. */
 export const RunPage = lazyPage(async () => (await import('./run/RunPage')).RunPage)
+export type { RunCommandWords } from './run/createRunCommands'
+export { useRunCommands } from './run/useRunCommands'
 export { runStartsOf } from './runStarts'
-export { type RunCommandWords, useRunCommands } from './run/useRunCommands'
 export { RunStatus } from './RunStatus'
 export { WORKFLOW_STATUS } from './runWording'
 export { WorkflowBack } from './WorkflowBack'

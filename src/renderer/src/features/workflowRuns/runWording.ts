@@ -31,6 +31,11 @@ export const WORKFLOW_STATUS: Readonly<Record<string, string>> = {
 export const runIsLive = ({ status }: Pick<WorkflowRun, 'status'>): boolean =>
   status === 'queued' || status === 'running'
 
+const OVER = ['succeeded', 'completed_without_result', 'failed', 'stopped']
+
+/** Nothing more happens to it. */
+export const isRunOver = ({ status }: Pick<WorkflowRun, 'status'>): boolean => OVER.includes(status)
+
 export function runSourceLabel(source: string | null | undefined): string {
   if (source === 'manual') return 'Manual'
   return source === 'webhook' ? 'Webhook' : 'Schedule'

@@ -13,6 +13,15 @@ export const wordDeploymentFailure = (cause: unknown): string =>
     ? 'The server has not answered. Your change may have been saved all the same.'
     : formatLoomwellError(cause)
 
+/** How a change at the deployment is saved: for controllers, which give it to `saving.save`. */
+export const deploymentSave = (subject: string, options: SaveOptions = {}): SaveOptions => ({
+  subject,
+  limitMs: CHANGE_LIMIT_MS,
+  isUnknown: isOutcomeUnknown,
+  failure: wordDeploymentFailure,
+  ...options,
+})
+
 /**
  * Saves a change at the deployment: for at most 30 seconds, after which nobody knows whether it has taken effect.
  * People who have left by then read the outcome in a toast, which begins with the subject.
@@ -35,15 +44,5 @@ export function useDeploymentSaving(
   saving?: Saving,
 ): UsedSaving {
   const { clock } = usePlatform()
-  return useSaving(
-    {
-      subject,
-      limitMs: CHANGE_LIMIT_MS,
-      isUnknown: isOutcomeUnknown,
-      failure: wordDeploymentFailure,
-      ...options,
-    },
-    clock,
-    saving,
-  )
+  return useSaving(deploymentSave(subject, options), clock, saving)
 }

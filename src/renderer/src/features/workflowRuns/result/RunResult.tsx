@@ -9,8 +9,7 @@ import type { EndNode } from '@renderer/services/loomwell/workflows/graph'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useResource } from '@renderer/services/reading/useResource'
-import { isRunOver } from '../run/runView'
-import { runSourceLabel } from '../runWording'
+import { isRunOver, runSourceLabel } from '../runWording'
 import { WorkflowResultMessage } from '../WorkflowResultMessage'
 
 interface RunResultProps {

@@ -1,24 +1,27 @@
 import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
-import { createIntentKeys } from '@renderer/services/saving/intentKeys'
-import {
-  formatLoomwellError,
-  isConflict,
-  isOutcomeUnknown,
-} from '@renderer/services/loomwell/transport'
-import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { useSaving } from '@renderer/kit/lib/useSaving'
+import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type {
   WorkflowReview,
+  WorkflowReviewChoice,
   WorkflowReviewRecord,
-  WorkflowReviewResponse,
 } from '@renderer/services/loomwell/workflows/runRecords'
+import { usePlatform } from '@renderer/services/session/platform'
 import { WorkflowMessage } from '../WorkflowMessage'
+import {
+  canAnswer,
+  createReviewAnswer,
+  hasArrived,
+  pendingChoice,
+  reviewDraftKey,
+} from './createReviewAnswer'
 import { ReviewContext } from './ReviewContext'
 import { ReviewForm } from './ReviewForm'
 import type { ReviewPanelProps } from './reviewedStep'
-import { refusedReview } from './refusedReview'
 
 interface OpenReviewProps extends ReviewPanelProps {
   review: WorkflowReview
@@ -27,62 +30,27 @@ interface OpenReviewProps extends ReviewPanelProps {
   refresh: () => Promise<void>
 }
 
-type Response = Omit<WorkflowReviewResponse, 'idempotency_key'>
-
-/** Each wait of a step has a draft of its own, which is kept until it is sent. */
-const draftKey = ({ workflow_run_id, node_id }: WorkflowReview, waitSeq: number) =>
-  `workflow-review:${workflow_run_id}:${node_id}:${waitSeq}`
-
 /** One wait of a run for its person. */
 export function OpenReview(props: OpenReviewProps) {
   const { api, step, review, isConfirmed, refresh, onChanged, onOpenCurrentReview } = props
   const latest = review.records[0]
-  const [draft, writeDraft] = useDraft(draftKey(review, latest?.wait_seq ?? 0))
-  const [keys] = useState(createIntentKeys)
-  /** Nobody knows whether it has arrived: only the same can be sent again. */
-  const [pending, setPending] = useState<Response | null>(null)
-  const [submitted, setSubmitted] = useState<Response | null>(null)
-  const { save, isSaving, error, setError } = useDeploymentSaving('Workflow review', {
-    done: '',
-    failure: refusedReview,
-  })
+  const [draft, writeDraft] = useDraft(reviewDraftKey(review, latest?.wait_seq ?? 0))
+  const { clock } = usePlatform()
+  const [answer] = useState(() =>
+    createReviewAnswer({ api, clock, refresh, changeDraft: writeDraft }),
+  )
+  const state = useStore(answer.store)
+  const { isSaving, error, setError } = useSaving({}, clock, answer.saving)
   const foot = useRef<HTMLElement>(null)
   const older = useOlderRecords(props, setError)
 
-  const canAnswer = review.actionable && latest !== undefined && !submitted
-  // A run that has moved on since then has settled what became of the response.
-  const pendingChoice =
-    pending?.expected_state_generation === review.state_generation ? pending.choice : null
+  const { submitted } = state
+  const isOpen = canAnswer(review, state)
 
-  const hasArrived = pending !== null && Boolean(latest?.choice)
-
-  async function send(choice: string) {
-    if (!canAnswer || !isConfirmed || isSaving) return
-    if (pendingChoice !== null && pendingChoice !== choice) return
-    const { state_generation: expected_state_generation } = review
-    const newResponse = { expected_state_generation, choice, response_text: draft }
-    const response = (pendingChoice !== null && pending) || newResponse
-    let isRefused = false
+  async function choose(choice: WorkflowReviewChoice) {
     // The pressed button goes with the form.
     foot.current?.focus()
-    const isTaken = await save(async () => {
-      try {
-        await keys.send(JSON.stringify(response), (idempotency_key) =>
-          api.respondReview(step.runId, { ...response, idempotency_key }),
-        )
-      } catch (failure) {
-        isRefused = !isOutcomeUnknown(failure)
-        // The run has gone on without the response.
-        if (isConflict(failure)) void refresh()
-        throw failure
-      }
-    })
-    setPending(isTaken || isRefused ? null : response)
-    if (!isTaken) return
-    writeDraft((now) => (now === response.response_text ? '' : now))
-    setSubmitted(response)
-    await refresh()
-    onChanged?.()
+    if (await answer.choose(choice, { review, isConfirmed, draft })) onChanged?.()
   }
 
   const body = useRef<HTMLDivElement>(null)
@@ -92,7 +60,7 @@ export function OpenReview(props: OpenReviewProps) {
   }, [isAnswered])
 
   const earlier = [...review.records.slice(1), ...older.records]
-  const isLeft = !canAnswer && !submitted && draft !== '' && draft !== latest?.response_text
+  const isLeft = !isOpen && !submitted && draft !== '' && draft !== latest?.response_text
   const leadsOn =
     step.waitSeq !== undefined && !review.actionable && review.status === 'waiting_for_human'
   return (
@@ -142,20 +110,20 @@ export function OpenReview(props: OpenReviewProps) {
         <div className="review-question" role="region" aria-label="Review question">
           <WorkflowMessage text={review.question ?? ''} />
         </div>
-        {error && !hasArrived && (
+        {error && !hasArrived(review, state) && (
           <p className="review-error" role="alert">
             {error}
           </p>
         )}
-        {canAnswer ? (
+        {isOpen ? (
           <ReviewForm
             review={review}
             draft={draft}
             onDraftChange={writeDraft}
-            pendingChoice={pendingChoice}
+            pendingChoice={pendingChoice(review, state)}
             isConfirmed={isConfirmed}
             isBusy={isSaving}
-            onChoose={(choice) => void send(choice)}
+            onChoose={(choice) => void choose(choice)}
           />
         ) : (
           latest && (
@@ -187,7 +155,7 @@ interface RetainedDraftProps {
 
 /** What was written for a wait that ended meanwhile. */
 function RetainedDraft({ review, record }: RetainedDraftProps) {
-  const [draft] = useDraft(draftKey(review, record.wait_seq))
+  const [draft] = useDraft(reviewDraftKey(review, record.wait_seq))
   if (!draft || draft === record.response_text) return null
   return (
     <article aria-label="Retained draft">

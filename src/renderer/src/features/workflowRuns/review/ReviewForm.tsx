@@ -1,38 +1,23 @@
 import { ArrowRight } from 'lucide-react'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { TextArea } from '@renderer/kit/controls/TextField'
-import type {
-  WorkflowReview,
-  WorkflowReviewChoice,
-} from '@renderer/services/loomwell/workflows/runRecords'
+import type { WorkflowReviewChoice } from '@renderer/services/loomwell/workflows/runRecords'
+import { type SeenReview, whyNotChosen } from './createReviewAnswer'
 
 const LONGEST_RESPONSE = 65_536
 
-interface ReviewFormProps {
-  review: WorkflowReview
-  draft: string
+interface ReviewFormProps extends SeenReview {
   onDraftChange: (draft: string) => void
   /** Nobody knows yet whether this one has arrived: only the same can be sent again. */
   pendingChoice: string | null
-  /** Without it people can write, but not choose. */
-  isConfirmed: boolean
   isBusy: boolean
-  onChoose: (choice: string) => void
+  onChoose: (choice: WorkflowReviewChoice) => void
 }
 
 /** The ways on from here. All look alike: a colour would recommend one. */
 export function ReviewForm(props: ReviewFormProps) {
-  const { review, draft, onDraftChange, pendingChoice, isConfirmed, isBusy, onChoose } = props
+  const { review, draft, onDraftChange, pendingChoice, isBusy, onChoose } = props
   const isWordsAsked = review.response_mode === 'required'
-
-  function obstacleTo({ value, available, allow_empty_response }: WorkflowReviewChoice) {
-    if (available === false) return 'Saved iteration limit reached · choose another route or Stop'
-    if (!isConfirmed) return 'The current state of this Run is not known.'
-    if (pendingChoice !== null && pendingChoice !== value)
-      return 'Another response is still to be confirmed.'
-    const isSilent = isWordsAsked && !allow_empty_response && !draft.trim()
-    return isSilent && pendingChoice === null ? 'Write a response first.' : null
-  }
 
   return (
     <>
@@ -51,7 +36,7 @@ export function ReviewForm(props: ReviewFormProps) {
       <div className="review-choices">
         {review.choices.map((choice) => {
           const { value, label, target_label, available } = choice
-          const obstacle = obstacleTo(choice)
+          const obstacle = whyNotChosen(choice, props, pendingChoice)
           const name = value === pendingChoice ? `Retry: ${label}` : label
           return (
             <ConsentButton
@@ -62,7 +47,7 @@ export function ReviewForm(props: ReviewFormProps) {
               aria-label={name}
               disabled={obstacle}
               waiting={isBusy}
-              onClick={() => onChoose(value)}
+              onClick={() => onChoose(choice)}
             >
               <b>{name}</b>
               <span>{available === false ? obstacle : `Continues to: ${target_label ?? ''}`}</span>

@@ -4,17 +4,11 @@ import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useResource } from '@renderer/services/reading/useResource'
 import { WaitingWorkflow } from '../panels/WaitingWorkflow'
-import { runIsLive } from '../runWording'
 import { WorkflowBack } from '../WorkflowBack'
 import { workflowBackTarget, workflowPath } from '../workflowPaths'
 import { createRunLog } from './createRunLog'
 import { OpenRun } from './OpenRun'
 import './RunPage.css'
-import { isRunOver } from './runView'
-
-const POLL_MS = 2000
-/** Others may answer a run that waits. */
-const SLOW_POLL_MS = 5000
 
 interface RunPageProps {
   api: WorkflowWorkspaceApi
@@ -29,7 +23,7 @@ export function RunPage({ api, workflowId, runId }: RunPageProps) {
   const { data, error, loading, refresh } = useResource(log.load, {
     key: JSON.stringify([workflowId, runId]),
     remembered: `run ${workflowId} ${runId}`,
-    pollMs: ({ run }) => (isRunOver(run) ? null : runIsLive(run) ? POLL_MS : SLOW_POLL_MS),
+    pollMs: log.pollMs,
   })
   const back = workflowBackTarget(params.get('back'), workflowPath(workflowId, { view: 'log' }))
   const errorText = error ? formatLoomwellError(error) : ''

@@ -5,6 +5,7 @@ import type {
   WorkflowRunEvent,
 } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
+import { isRunOver, runIsLive } from '../runWording'
 
 /** A run with what has happened up to its newest event. */
 export interface RunSnapshot {
@@ -15,12 +16,18 @@ export interface RunSnapshot {
   events: readonly WorkflowRunEvent[]
 }
 
+const POLL_MS = 2000
+/** Others may answer a run that waits. */
+const SLOW_POLL_MS = 5000
+
 export interface RunLog {
   /**
    * Reads what is new. Where the log has a gap it fails, and the next attempt may find it filled. After a few
    * attempts it takes the log as it is, so that people can still see and stop their run.
    */
   load(signal: AbortSignal): Promise<RunSnapshot>
+  /** When to read it again; null once nothing more happens. */
+  pollMs(snapshot: RunSnapshot): number | null
   /** For whoever asks again: reads anew what the deployment has lost. */
   startOver(): void
 }
@@ -119,6 +126,7 @@ export function createRunLog(api: RunApi, workflowId: string, runId: string): Ru
   }
 
   return {
+    pollMs: ({ run }) => (isRunOver(run) ? null : runIsLive(run) ? POLL_MS : SLOW_POLL_MS),
     startOver() {
       if (hasGap(known)) failedAttempts = ATTEMPTS
       if (isBehind || hasGap(known)) known = NOTHING

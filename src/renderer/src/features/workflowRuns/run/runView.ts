@@ -1,7 +1,7 @@
 import { filledText, having, text } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
 import { isAgentNode, isEndNode, isReviewNode } from '@renderer/services/loomwell/workflows/graph'
-import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
+import { isRunOver } from '../runWording'
 import type { RunSnapshot } from './createRunLog'
 
 const isChoice = having({ label: text, value: filledText })
@@ -9,11 +9,6 @@ interface RunChoice {
   label: string
   value: string
 }
-
-const OVER = ['succeeded', 'completed_without_result', 'failed', 'stopped']
-
-/** Nothing more happens to it. */
-export const isRunOver = ({ status }: Pick<WorkflowRun, 'status'>): boolean => OVER.includes(status)
 
 export interface RunView {
   isOver: boolean

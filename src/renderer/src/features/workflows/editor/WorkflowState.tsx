@@ -2,7 +2,7 @@ import { WORKFLOW_STATUS } from '@renderer/features/workflowRuns'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import type { Pressable } from '@renderer/kit/controls/pressable'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
-import { SAVE_FIRST } from './WorkflowHeader'
+import { BUILDER_AT_WORK, SAVE_FIRST } from './WorkflowHeader'
 
 interface WorkflowStateProps extends Pressable {
   workflow: Workflow
@@ -23,7 +23,7 @@ export function WorkflowState(props: WorkflowStateProps) {
   if (isBuilderAtWork) {
     return (
       <p className="workflow-state" role="status">
-        Builder is editing the workflow…
+        {BUILDER_AT_WORK}
       </p>
     )
   }
