@@ -28,6 +28,7 @@ import {
   type WorkspaceStatus,
 } from '@renderer/services/workspace/workspaceStatus'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import { forgetScroll } from '@renderer/kit/pages/keepScroll'
 import type { Connection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 
@@ -126,6 +127,7 @@ export function createWorkspace({
       if (!session) chat.rejectReplies()
       chat.leaveCalendarConversation()
       if (left) snapshots.set(sessionScopeKey(left), capture())
+      forgetScroll()
       connection.setState(session && connect(session), true)
       status.clearError()
       drafts.enter(session)

@@ -59,6 +59,9 @@ export const storedScroll = (storageKey: string): ScrollPlace => ({
 
 const places = new Map<string, number>()
 
+/** For whoever goes on to lists of the same names that hold something else. */
+export const forgetScroll = (): void => places.clear()
+
 /** Whoever comes back to a page finds its list where they had left it. A list without a name begins anew. */
 export function useKeptScroll(host: RefObject<HTMLElement | null>, name = '', scroller = '') {
   useLayoutEffect(() => {
