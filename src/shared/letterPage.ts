@@ -3,10 +3,17 @@ import { isRecord } from './json/records'
 /** Tells how high a letter is, whenever a picture has come or its lines break differently. */
 const MEASURE = `{
   const page = document.documentElement
+  let isLate = false
   const tell = () => {
     const height = page.scrollHeight
-    parent.postMessage({ type: 'lw:height', height, isWhole: document.readyState !== 'loading' }, '*')
+    const isWhole = isLate || document.readyState !== 'loading'
+    parent.postMessage({ type: 'lw:height', height, isWhole }, '*')
   }
+  // A style that the web is slow to send holds up the rest of the text, but nobody's window.
+  setTimeout(() => {
+    isLate = true
+    tell()
+  }, 2000)
   document.addEventListener('load', tell, true)
   for (const type of ['DOMContentLoaded', 'load']) addEventListener(type, tell)
   let width = 0
@@ -22,7 +29,7 @@ const MEASURE = `{
  * browser's console names the new one.
  */
 export const LETTER_SOURCES =
-  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-LM7zZOnnJ/7zEp0jmozf3QPVGOAVp+EqY5X+NlWplZk='"
+  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-MlU38P9RvLyhUYNeCdmJIl+qZR+AjHtQcmJvjbtFFhk='"
 
 /**
  * A letter as a frame shows it. Without the style, its page would never be lower than the frame; a `meta` of its own

@@ -79,6 +79,22 @@ it('shows a document that lives by itself, and survives loading itself anew', as
   await board.getByText('null,CSS1Compat,0').waitFor()
 })
 
+it('gives each document one process, however many frames stand in it', async () => {
+  const browser = await page.context().browser()?.newBrowserCDPSession()
+  const countProcesses = async () =>
+    (await browser?.send('SystemInfo.getProcessInfo'))?.processInfo.filter(
+      ({ type }) => type === 'renderer',
+    ).length ?? 0
+  const plain = await openDocument('One frame', '<p>Alone</p>')
+  await plain.getByText('Alone').waitFor()
+  const before = await countProcesses()
+  const frames = '<iframe src="data:text/html,Inner"></iframe>'.repeat(12)
+  const full = await openDocument('Many frames', `<p>Together</p>${frames}`)
+  await full.locator('iframe').last().contentFrame().getByText('Inner').waitFor()
+  // The browser keeps one ready, and ends another late.
+  expect(await countProcesses()).toBeLessThanOrEqual(before + 2)
+})
+
 it('lets a document reach no neighbour, whichever way it tries', async () => {
   const address = addressOf(neighbour)
   const trap = await openDocument(

@@ -143,8 +143,8 @@ export interface PageSource {
   bridgeScript: string
   /**
    * For what others have written. A page keeps such texts in its global map `framedPages`; a frame gets one
-   * at any of these addresses, followed by its key, with the content policy that belongs to the address. None
-   * of them reaches this machine or its neighbours.
+   * at any of these addresses, followed by its key, with the content policy that belongs to the address. The key also
+   * stands for a `*` there, which gives each text a process. None of them reaches this machine or its neighbours.
    */
   framedPages?: Readonly<Record<string, string>>
   /** One of those addresses. Its texts get pictures, fonts and styles of the admitted origins, too. */

@@ -20,8 +20,8 @@ const ENABLED_FEATURES = [
   'LocalNetworkAccessChecksWebRTC',
   // Pages can forbid their frames to take the keyboard.
   'BlockingFocusWithoutUserActivation',
-  // Each framed document has a process of its own, so that one that never ends holds up no other.
-  'IsolateSandboxedIframes:grouping/per-document',
+  // A framed text shares its process with the frames inside it: each would take one of its own, without an end.
+  'IsolateSandboxedIframes:grouping/per-origin',
 ]
 
 /** What turns a browser into the window engine of one program. */

@@ -126,10 +126,10 @@ async function decide(
 
 function findFramedPage({ framedPages = {}, letters }: PageSource, { origin, pathname }: URL) {
   const slash = pathname.lastIndexOf('/') + 1
-  const address = origin + pathname.slice(0, slash)
+  const key = pathname.slice(slash)
+  const address = origin.replace(`//${key}.`, '//*.') + pathname.slice(0, slash)
   const policy = framedPages[address]
-  if (policy === undefined) return null
-  return { policy, key: pathname.slice(slash), isLetter: address === letters }
+  return policy === undefined ? null : { policy, key, isLetter: address === letters }
 }
 
 const hasAnswer = ({ responseStatusCode, responseErrorReason }: Paused) =>

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Tooltips } from '@renderer/kit/controls/Tooltips'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
 import { BasicsSection } from './BasicsSection'
 import { ButtonsSection } from './ButtonsSection'
@@ -48,6 +49,7 @@ export function Component() {
         </div>
       ))}
       <Toaster />
+      <Tooltips />
     </main>
   )
 }

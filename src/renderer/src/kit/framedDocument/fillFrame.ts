@@ -43,7 +43,7 @@ export function fillFrame(
   const pages = (globalThis.framedPages ??= new Map())
   pages.set(key, html)
   // Unlike another `src`, this leaves no step behind that "Back" would take.
-  frame.contentWindow?.location.replace(site + key)
+  frame.contentWindow?.location.replace(site.replace('*', key) + key)
   return () => {
     stop()
     pages.delete(key)
