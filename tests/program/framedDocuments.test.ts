@@ -143,7 +143,8 @@ const flood = (script: string) =>
 
 it.each([
   ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
-  ['megabytes', flood(`parent.postMessage(new Uint8Array(5e7), '*')`)],
+  // To be read they take ten times as long as to be sent: the window falls behind on any machine.
+  ['megabytes', flood(`parent.postMessage((window.all ??= new Set(Array(1e6).keys())), '*')`)],
   ['shapes', drawing(9)],
   ['steps', '<script>for (;;);</script>'],
 ])('says so in place of a document with more %s than its window can take', async (name, html) => {
