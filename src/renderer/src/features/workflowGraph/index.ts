@@ -9,7 +9,13 @@ export {
   updateWorkflowNode,
   withoutRoutes,
 } from './edits'
-export { EMAIL_ISSUES, type ShownIssue, shownIssues, workflowEmailIssue } from './issues'
+export {
+  askAnAgent,
+  EMAIL_ISSUES,
+  type ShownIssue,
+  shownIssues,
+  workflowEmailIssue,
+} from './issues'
 export {
   normalizeWorkflowText,
   workflowNodeTitle,

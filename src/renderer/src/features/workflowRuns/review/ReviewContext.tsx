@@ -1,11 +1,7 @@
-import { TurnWorkChain } from '@renderer/features/transcript'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
-import type {
-  WorkflowNodeAttempt,
-  WorkflowReviewRecord,
-} from '@renderer/services/loomwell/workflows/runRecords'
-import { workflowNodeWorkHistory } from '../recordedWork'
+import type { WorkflowReviewRecord } from '@renderer/services/loomwell/workflows/runRecords'
+import { AttemptWork } from '../AttemptWork'
 import { WorkflowMessage } from '../WorkflowMessage'
 
 /** What the step before has brought, and what the person said to it. */
@@ -19,7 +15,7 @@ export function ReviewContext({ record }: { record: WorkflowReviewRecord }) {
         <WorkflowMessage text={predecessor?.output_message ?? ''} />
       </article>
       <Disclosure label="Recorded work">
-        <RecordedWork attempt={predecessor ?? {}} />
+        <AttemptWork attempt={predecessor ?? {}} truncated="Some recorded work is unavailable." />
       </Disclosure>
       {choice && (
         <article aria-label="Submitted response">
@@ -27,18 +23,6 @@ export function ReviewContext({ record }: { record: WorkflowReviewRecord }) {
           <p className="review-words">{response_text || 'No text submitted.'}</p>
         </article>
       )}
-    </>
-  )
-}
-
-function RecordedWork({ attempt }: { attempt: WorkflowNodeAttempt }) {
-  const { work_history: work } = attempt
-  if (work?.version !== 1)
-    return <p className="workflow-note">Work history was not recorded for this attempt.</p>
-  return (
-    <>
-      <TurnWorkChain history={workflowNodeWorkHistory(attempt)} />
-      {work.truncated && <p className="workflow-note">Some recorded work is unavailable.</p>}
     </>
   )
 }

@@ -1,6 +1,5 @@
 import { RefreshCw } from 'lucide-react'
 import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { TurnWorkChain } from '@renderer/features/transcript'
 import { workflowNodeTitle } from '@renderer/features/workflowGraph'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
@@ -17,8 +16,8 @@ import type {
 } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useResource } from '@renderer/services/reading/useResource'
+import { AttemptWork } from '../AttemptWork'
 import { InputTree } from '../input/InputTree'
-import { workflowNodeWorkHistory } from '../recordedWork'
 import { isRunOver, runEventLabel, runIsLive, runSourceLabel } from '../runWording'
 import { WorkflowMessage } from '../WorkflowMessage'
 import { createNodeThread } from './createNodeThread'
@@ -208,7 +207,10 @@ const Attempt = memo(function Attempt({ attempt, isUpdating }: AttemptProps) {
       <div className="attempt-input" role="group" aria-label="Agent input">
         <WorkflowMessage text={input_message ?? ''} plainText={input_kind === 'initial'} />
       </div>
-      <AttemptWork attempt={attempt} />
+      <AttemptWork
+        attempt={attempt}
+        truncated="Some work history could not be recorded. The final answer is shown below when available."
+      />
       {output_message ? (
         <div role="group" aria-label="Agent output">
           <WorkflowMessage text={output_message} />
@@ -220,22 +222,6 @@ const Attempt = memo(function Attempt({ attempt, isUpdating }: AttemptProps) {
     </article>
   )
 })
-
-function AttemptWork({ attempt }: { attempt: WorkflowNodeAttempt }) {
-  const { work_history: work } = attempt
-  if (work?.version !== 1)
-    return <p className="workflow-note">Work history was not recorded for this attempt.</p>
-  return (
-    <>
-      <TurnWorkChain history={workflowNodeWorkHistory(attempt)} />
-      {work.truncated && (
-        <p className="workflow-note">
-          Some work history could not be recorded. The final answer is shown below when available.
-        </p>
-      )}
-    </>
-  )
-}
 
 const NodeActivity = ({ events }: { events: readonly WorkflowRunEvent[] }) => (
   <section className="node-activity" aria-label="Node activity">

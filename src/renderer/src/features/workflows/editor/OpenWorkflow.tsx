@@ -27,7 +27,7 @@ import { type PanelName, SidePanel } from './SidePanel'
 import { TestRunDialog } from './TestRunDialog'
 import { useFormKeys } from './useFormKeys'
 import { useWorkflowActions } from './useWorkflowActions'
-import { whyLocked, WorkflowHeader } from './WorkflowHeader'
+import { whyFormLocked, whyLocked, WorkflowHeader } from './WorkflowHeader'
 import { WorkflowState } from './WorkflowState'
 
 const VIEWS = [
@@ -63,7 +63,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
   const isEditor = shownView === 'editor'
   const steps = view.graph ? [view.graph.trigger, ...view.graph.nodes] : []
   const selectedNodeId = steps.some((step) => step.id === selected) ? selected : null
-  const hasForm = panel === 'details' || view.hasSourceFiles
+  const hasForm = panel === 'details' || !view.hasBuilder
   /** The step whose form is open, also when nobody has chosen one. */
   const formNodeId = selectedNodeId ?? steps[1]?.id ?? steps[0]?.id ?? null
   const isDirty = local !== null
@@ -180,7 +180,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
               “{workflowNodeTitle(step)}” was deleted.{' '}
               <Button
                 variant="link"
-                disabled={view.isFormLocked && (whyLocked(view) || 'Save your changes first.')}
+                disabled={whyFormLocked(view)}
                 onClick={() => {
                   editor.edit(withDeletedStep(local, step.id))
                   select(step.id)

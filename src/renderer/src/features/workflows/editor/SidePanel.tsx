@@ -41,8 +41,7 @@ interface SidePanelProps {
 export function SidePanel(props: SidePanelProps) {
   const { isHidden, panel, workflow, view, protocol, isBusy, isInTheWay, onPanel } = props
   const [clearAction, setClearAction] = useState<ClearAction | null>(null)
-  // What lies in a file is changed by way of the chats.
-  const hasBuilder = !view.hasSourceFiles
+  const { hasBuilder } = view
   const isDetails = panel === 'details' || !hasBuilder
   /** Once it was open it stays, with all that it has read. */
   const [hasDetails, setHasDetails] = useState(isDetails)
@@ -106,7 +105,7 @@ function Details(props: SidePanelProps) {
       graph={graph}
       selectedNodeId={selectedNodeId}
       issues={issues}
-      hasBuilder={!view.hasSourceFiles}
+      hasBuilder={view.hasBuilder}
       dirty={isDirty}
       defaultTimezone={user?.timezone ?? user?.effective_timezone ?? 'UTC'}
       savedVersionId={savedVersionId}

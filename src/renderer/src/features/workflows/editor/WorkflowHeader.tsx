@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { WorkflowIssues } from '@renderer/features/workflowGraph'
+import { askAnAgent, WorkflowIssues } from '@renderer/features/workflowGraph'
 import { Button } from '@renderer/kit/controls/Button'
 import { FloatingMenuItem, FloatingMenuSeparator } from '@renderer/kit/controls/FloatingMenu'
 import { MenuButton } from '@renderer/kit/controls/MenuButton'
@@ -34,6 +34,12 @@ export const SAVE_FIRST = 'Save changes before running or activating.'
 export const whyLocked = ({ isBuilderAtWork, isLocked }: EditorView) =>
   isBuilderAtWork ? BUILDER_AT_WORK : isLocked && 'This workflow is archived.'
 
+/** Why neither steps nor the name can be changed. */
+export const whyFormLocked = (view: EditorView) =>
+  whyLocked(view) ||
+  (!view.isCurrent && `${askAnAgent(view.hasBuilder)} to mend the draft first.`) ||
+  (view.isFormLocked && 'Save your changes first.')
+
 function whyNotSaved(view: EditorView, isDirty: boolean) {
   const { canSave, emailIssue, hasChanges, isCurrent, isValid } = view
   if (canSave) return null
@@ -57,14 +63,14 @@ const whyNotRun = (view: EditorView, isSaved: boolean) =>
 export function WorkflowHeader(props: WorkflowHeaderProps) {
   const { workflow, view, isDirty, isBusy, back, children } = props
   const { active_version_id: version, title } = workflow
-  const { hasChanges, isFormLocked, isRegistering, issues, savedTrigger } = view
+  const { hasChanges, isRegistering, issues, savedTrigger } = view
   return (
     <header className="workflow-header">
       {back}
       <WorkflowTitle
         key={workflow.id}
         name={view.graph?.name ?? title}
-        disabled={whyLocked(view) || ((isFormLocked || isDirty) && 'Save your changes first.')}
+        disabled={whyFormLocked(view) || (isDirty && 'Save your changes first.')}
         waiting={isBusy}
         onRename={props.onRename}
       />

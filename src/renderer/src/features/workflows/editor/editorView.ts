@@ -28,8 +28,7 @@ export interface EditorView {
   emailIssue: ShownIssue | null
   /** The draft can be drawn. Otherwise only its text is right. */
   isCurrent: boolean
-  /** Workflows are kept in files here: agents change them by way of the chats. */
-  hasSourceFiles: boolean
+  hasBuilder: boolean
   /** This one is in a file, or about to be. */
   isInFile: boolean
   /** Its file is being made. */
@@ -50,6 +49,9 @@ export interface EditorView {
 /** Steps can only be drawn, edited and written while the deployment has read the draft as it is. */
 export const isDraftCurrent = ({ validation }: Workflow): boolean =>
   validation.graph_current !== false
+
+/** Where workflows are kept in files, agents change them by way of the chats. */
+export const hasBuilder = ({ source }: Workflow): boolean => source === undefined
 
 export const isRegistering = ({ source }: Workflow): boolean =>
   source?.state === 'prepared' || source?.state === 'source_created'
@@ -90,7 +92,7 @@ export function editorView(situation: EditorSituation): EditorView {
     issues,
     emailIssue,
     isCurrent,
-    hasSourceFiles: source !== undefined,
+    hasBuilder: hasBuilder(workflow),
     isInFile,
     isRegistering: registering,
     isBuilderAtWork,
@@ -106,9 +108,9 @@ export function editorView(situation: EditorSituation): EditorView {
 
 /** Each issue is read against the draft that it was reported for: steps have moved since. */
 function issuesOf({ workflow, local, reported }: EditorSituation) {
-  const hasBuilder = workflow.source === undefined
   const graph = reported?.graph ?? workflow.draft_graph
-  const known = shownIssues(graph, reported?.issues ?? workflow.validation.issues ?? [], hasBuilder)
+  const all = reported?.issues ?? workflow.validation.issues ?? []
+  const known = shownIssues(graph, all, hasBuilder(workflow))
   if (!local) return { issues: known, emailIssue: null }
   const steps = new Set([local.graph.trigger, ...local.graph.nodes].map(({ id }) => id))
   const email = workflowEmailIssue(local.graph)

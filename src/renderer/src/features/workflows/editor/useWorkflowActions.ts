@@ -11,6 +11,7 @@ import {
   wordDeploymentFailure,
 } from '@renderer/services/saving/useDeploymentSaving'
 import type { WorkflowEditor } from './createWorkflowEditor'
+import { hasBuilder } from './editorView'
 import { wordSaveFailure } from './saveFailure'
 
 /** The file of a workflow may have to be checked before. */
@@ -25,12 +26,14 @@ export function useWorkflowActions(
   const navigate = useNavigate()
   const { clock } = usePlatform()
   const draft = useStore(editor.store, ({ workflow }) => workflow?.draft_graph ?? null)
-  const hasBuilder = useStore(editor.store, ({ workflow }) => workflow?.source === undefined)
+  const canAskBuilder = useStore(editor.store, ({ workflow }) => !workflow || hasBuilder(workflow))
   const graph = useStore(editor.edits.store, ({ local }) => local?.graph ?? draft)
   const { save, isSaving, error, setError } = useDeploymentSaving('Workflow', {
     done: '',
     failure: (cause) =>
-      isOverdue(cause) ? wordDeploymentFailure(cause) : wordSaveFailure(cause, graph, hasBuilder),
+      isOverdue(cause)
+        ? wordDeploymentFailure(cause)
+        : wordSaveFailure(cause, graph, canAskBuilder),
   })
   const [last, setLast] = useState<'save' | 'run' | 'activate' | 'deactivate' | null>(null)
   const [isRenaming, setIsRenaming] = useState(false)
