@@ -1,7 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
+import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import type { AccessCommand } from '@renderer/services/loomwell/access/accessRecords'
+import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import { createToastStore } from '@renderer/kit/toasts/toastStore'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { type AccessChanges, createAccessChanges } from './createAccessChanges'
@@ -30,20 +32,10 @@ beforeEach(() => {
   changes = open()
 })
 
-const storage = {
-  get length() {
-    return kept.size
-  },
-  key: (index: number) => [...kept.keys()][index] ?? null,
-  getItem: (key: string) => kept.get(key) ?? null,
-  setItem: (key: string, value: string) => void kept.set(key, value),
-  removeItem: (key: string) => void kept.delete(key),
-}
-
 /** As after every load of the page. */
 function open(person = ADMINISTRATOR) {
   const connection = testConnection(signInTo(deployment, person).session, { clock })
-  const opened = createAccessChanges(connection, { storage: () => storage, toasts })
+  const opened = createAccessChanges(connection, { storage: () => memoryStorage(kept), toasts })
   leave = opened.attend(() => (refreshes += 1))
   return opened
 }
@@ -243,12 +235,14 @@ it('can always be closed, and leaves nothing behind', async () => {
 
 it('tells of a change that took away the sight of it', async () => {
   const spaces = data.knowledge.spaces.map(({ members }) => members)
+  atEnd(() => {
+    role('Super Admin').members = [personId('admin')]
+    data.knowledge.spaces.forEach((each, index) => (each.members = spaces[index] ?? []))
+  })
   for (const each of data.knowledge.spaces) each.members = []
   await propose(membership('Super Admin', 'admin', false))
   await changes.confirm()
   expect(changes.store.getState()).toMatchObject({ review: null, outcome: 'applied-restricted' })
-  role('Super Admin').members.push(personId('admin'))
-  data.knowledge.spaces.forEach((each, index) => (each.members = spaces[index] ?? []))
 })
 
 it('runs out while somebody looks at it, unless the clock here is wrong', async () => {

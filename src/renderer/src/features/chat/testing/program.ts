@@ -4,6 +4,7 @@ import { draftHandlers } from '@main/ipc/draftHandlers'
 import type { DraftChange, DraftOwner } from '@shared/bridge'
 import type { Clock } from '@shared/time/clock'
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
+import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import type { DraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { PLACES, type Place } from './world'
 
@@ -33,15 +34,6 @@ export function createProgram(clock: Clock, draftsFile: string) {
   let running = start()
 
   const kept = new Map<string, string>()
-  const storage = {
-    getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
-    removeItem: (key: string) => void kept.delete(key),
-    key: (index: number) => [...kept.keys()][index] ?? null,
-    get length() {
-      return kept.size
-    },
-  }
 
   /** Brings the windows what they were sent. */
   async function deliver() {
@@ -52,7 +44,7 @@ export function createProgram(clock: Clock, draftsFile: string) {
   }
 
   return {
-    values: createStoredValues(() => storage),
+    values: createStoredValues(() => memoryStorage(kept)),
     draftsOf: (owner: DraftOwner) => running.drafts.read(owner),
 
     openPage() {

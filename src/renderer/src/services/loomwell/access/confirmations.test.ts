@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest'
 import { isRecord } from '@shared/json/records'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
+import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import { signInTo, testConnection } from '../../session/testing/signIn'
 import { createAccessApi } from './accessApi'
 import { createAccessConfirmations } from './confirmations'
@@ -24,19 +25,9 @@ beforeEach(() => {
   deployment.faults.clear()
 })
 
-const storage = {
-  get length() {
-    return kept.size
-  },
-  key: (index: number) => [...kept.keys()][index] ?? null,
-  getItem: (key: string) => kept.get(key) ?? null,
-  setItem: (key: string, value: string) => void kept.set(key, value),
-  removeItem: (key: string) => void kept.delete(key),
-}
-
 /** As after every load of the page. */
 const open = (user = session) =>
-  createAccessConfirmations(testConnection(user, { clock }), () => storage)
+  createAccessConfirmations(testConnection(user, { clock }), () => memoryStorage(kept))
 
 async function prepare(present = true) {
   const [role] = (await api.listRoles({ q: 'hiring' })).items
@@ -187,27 +178,45 @@ const LOSSES = [
   { answer: { status: 409 } },
   { answer: { status: 404 } },
 ] as const
-const everyLoss = LOSSES.flatMap((confirm) =>
-  LOSSES.flatMap((receipt) => LOSSES.map((draft) => [confirm, receipt, draft])),
+const laterLosses = LOSSES.flatMap((receipt) => LOSSES.map((draft) => [receipt, draft]))
+
+it.each(LOSSES)(
+  'never says the wrong thing, whatever gets lost on the way after %o',
+  async (confirm) => {
+    for (const [receipt, read] of laterLosses) {
+      const draft = await prepare()
+      const before = revision()
+      if (confirm) deployment.faults.add({ ...confirm, path: CONFIRM })
+      if (receipt) deployment.faults.add({ ...receipt, path: /\/receipts\// })
+      if (read) deployment.faults.add({ ...read, method: 'GET', path: DRAFT })
+      const told = await open()
+        .confirm(draft)
+        .catch((failure: Error) => failure.message)
+      deployment.faults.clear()
+      const [pending] = open().pending()
+      const outcome = pending ? await open().discard(pending) : told
+      const isDone = typeof outcome === 'object' && outcome.kind !== 'not-committed'
+      expect([outcome, isDone]).toEqual([outcome, revision() > before])
+      expect([revision() - before, kept.size]).toEqual([isDone ? 1 : 0, 0])
+    }
+  },
 )
 
-it('never says the wrong thing, whatever gets lost on the way', async () => {
-  for (const [confirm, receipt, read] of everyLoss) {
-    const draft = await prepare()
-    const before = revision()
-    if (confirm) deployment.faults.add({ ...confirm, path: CONFIRM })
-    if (receipt) deployment.faults.add({ ...receipt, path: /\/receipts\// })
-    if (read) deployment.faults.add({ ...read, method: 'GET', path: DRAFT })
-    const told = await open()
-      .confirm(draft)
-      .catch((failure: Error) => failure.message)
-    deployment.faults.clear()
-    const [pending] = open().pending()
-    const outcome = pending ? await open().discard(pending) : told
-    const isDone = typeof outcome === 'object' && outcome.kind !== 'not-committed'
-    expect([outcome, isDone]).toEqual([outcome, revision() > before])
-    expect([revision() - before, kept.size]).toEqual([isDone ? 1 : 0, 0])
-  }
+it.each([
+  ['ran out', () => void (deployment.settings.accessDraftSeconds = -1), () => {}, 'did not commit'],
+  ['was overtaken', () => {}, () => changeElsewhere(), 'The access state changed.'],
+])('ends a change that got lost and %s, with the next try', async (_, before, after, message) => {
+  before()
+  const draft = await prepare()
+  deployment.settings.accessDraftSeconds = 600
+  deployment.faults.add({ path: CONFIRM, cut: 'request' })
+  await expect(open().confirm(draft)).rejects.toMatchObject({ canRetry: true })
+  after()
+  await expect(open().confirm(draft)).rejects.toMatchObject({
+    message: expect.stringContaining(message),
+    canRetry: false,
+  })
+  expect(kept.size).toBe(0)
 })
 
 it('has applied a change whose receipt it may not read', async () => {

@@ -32,13 +32,13 @@ export type AppliedChange =
 export type SettledChange =
   | AppliedChange
   | { kind: 'not-committed' }
-  /** The deployment has forgotten the draft, and access has changed since: perhaps by it, but it can do so no more. */
+  /** Access has changed since, so that it can no longer be carried out. If the deployment has forgotten it, it may have been. */
   | { kind: 'superseded' }
 
 export type ConfirmationOutcome =
   | SettledChange
-  /** Not carried out, and still there. A stale one can only be discarded. */
-  | { kind: 'prepared'; draft: AccessDraft; isStale: boolean }
+  /** Not carried out yet. */
+  | { kind: 'prepared'; draft: AccessDraft }
 
 /**
  * Has changes of access carried out exactly once. The key of a confirmation is kept before it is sent, and until
@@ -158,10 +158,9 @@ export function createAccessConfirmations(
 
     const draft = await read(confirmation.id).catch(nullIfNotFound)
     if (draft && !isSame(draft, confirmation)) throw new Error('This is another proposal.')
-    if (draft?.status === 'prepared') {
-      return { kind: 'prepared', draft, isStale: revision !== confirmation.base_revision }
-    }
-    let outcome: SettledChange = { kind: 'not-committed' }
+    const isPrepared = draft?.status === 'prepared'
+    if (isPrepared && revision === confirmation.base_revision) return { kind: 'prepared', draft }
+    let outcome: SettledChange = { kind: isPrepared ? 'superseded' : 'not-committed' }
     if (!draft) outcome = await traceForgotten(confirmation, key)
     else if (draft.status === 'committed') outcome = await proveCommit(draft, key)
     signal.throwIfAborted()
@@ -175,11 +174,6 @@ export function createAccessConfirmations(
       const earlier = await settle(draft, api.getDraft, signal)
       if (isApplied(earlier)) return earlier
       if (earlier.kind !== 'prepared') throw new AccessConfirmationError(CHANGED)
-      if (earlier.isStale) {
-        throw new AccessConfirmationError(
-          'The proposal is stale. Discard the unresolved proposal before preparing another change.',
-        )
-      }
     }
     let refusal: LoomwellHttpError | null = null
     try {
@@ -203,9 +197,10 @@ export function createAccessConfirmations(
     { failure, refusal, isRetry }: FailedConfirmation,
     signal: AbortSignal,
   ): Promise<AppliedChange> {
-    // After an attempt without an answer, a refusal may come because that one took effect.
+    // After an attempt without an answer, a refusal may come because that one took effect, or it is still on its way.
     const isCertain = refusal !== null && !isRetry
-    const outcome = await settle(draft, api.getDraft, signal).catch((unsettled: unknown) => {
+    const read = refusal && isRetry ? api.discardDraft : api.getDraft
+    const outcome = await settle(draft, read, signal).catch((unsettled: unknown) => {
       if (!isCertain || signal.aborted) throw unsettled
       return null
     })
@@ -218,8 +213,7 @@ export function createAccessConfirmations(
         failure,
       )
     }
-    const isStale = outcome?.kind === 'superseded' || (isCertain && outcome?.isStale)
-    if (isStale) throw new AccessConfirmationError(CHANGED, failure)
+    if (outcome?.kind === 'superseded') throw new AccessConfirmationError(CHANGED, failure)
     throw new AccessConfirmationError(
       refusal
         ? formatLoomwellError(refusal)

@@ -1,4 +1,5 @@
 import type {
+  AccessCommand,
   AccessProfile,
   AccessRole,
   OwnAccess,
@@ -82,6 +83,19 @@ export function withEdits(role: AccessRole, edits: RoleEdits | null): RoleGrants
   return {
     capabilities: [...kept, ...added],
     spaces: spaces.filter((grant): grant is RoleSpace => grant.level !== null),
+  }
+}
+
+/** Gives the Role the edits. Whatever they are about is replaced as a whole. */
+export function updateWith(role: AccessRole, edits: RoleEdits): AccessCommand {
+  const { capabilities, spaces } = withEdits(role, edits)
+  return {
+    kind: 'role_update',
+    role_id: role.id,
+    ...(Object.keys(edits.capabilities).length > 0 && { capabilities }),
+    ...(Object.keys(edits.spaces).length > 0 && {
+      spaces: Object.fromEntries(spaces.map(({ level, space_id }) => [space_id, level])),
+    }),
   }
 }
 

@@ -5,7 +5,14 @@ import { useAccessPlaces } from '../places'
 import { loadCompleteRole } from '../review/completeRole'
 import { useAccessApi } from '../useAccessApi'
 import { useProposal } from '../useProposal'
-import { areEditsAllowed, noEdits, type RoleEdits, type RoleSection, withEdits } from './roleEdits'
+import {
+  areEditsAllowed,
+  noEdits,
+  type RoleEdits,
+  type RoleSection,
+  updateWith,
+  withEdits,
+} from './roleEdits'
 import type { RoleDetailState } from './useRoleDetail'
 
 /** Has what somebody has changed of a Role reviewed, also when access has changed under their hands. */
@@ -54,15 +61,8 @@ export function useRoleReview(detail: RoleDetailState, edits: RoleEdits | null) 
 
   function proposeEdits() {
     if (!edits || !role) return
-    const { capabilities, spaces } = withEdits(role, edits)
-    const command = {
-      kind: 'role_update' as const,
-      role_id: role.id,
-      ...(Object.keys(edits.capabilities).length > 0 && { capabilities }),
-      ...(Object.keys(edits.spaces).length > 0 && {
-        spaces: Object.fromEntries(spaces.map(({ level, space_id }) => [space_id, level])),
-      }),
-    }
+    const { spaces } = withEdits(role, edits)
+    const command = updateWith(role, edits)
     const spaceNames = Object.fromEntries(spaces.map(({ name, space_id }) => [space_id, name]))
     setAskedAt(revision)
     propose((changes) => changes.propose(command, revision, { spaceNames, onApplied: discard }))
