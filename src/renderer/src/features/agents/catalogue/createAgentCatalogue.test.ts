@@ -2,6 +2,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { atEnd } from '@shared/testing/atEnd'
 import { beforeEach, expect, it } from 'vitest'
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
+import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import type {
   AgentDraftFields,
   NewAgent,
@@ -35,14 +36,7 @@ function newAgent(name: string): NewAgent {
 /** What a browser keeps, as long as the test. */
 function browserValues() {
   const items = new Map<string, string>()
-  const values = createStoredValues(() => ({
-    getItem: (key) => items.get(key) ?? null,
-    setItem: (key, value) => void items.set(key, value),
-    removeItem: (key) => void items.delete(key),
-    key: (index) => [...items.keys()][index] ?? null,
-    length: items.size,
-  }))
-  return { values, items }
+  return { values: createStoredValues(() => memoryStorage(items)), items }
 }
 
 /** Shows the agents as a page does. */
@@ -204,6 +198,19 @@ it('makes an agent once, also when the answer is lost', async () => {
     .toMatchObject({ draft_version: 1, validation_status: 'valid' })
   expect(catalogue.names().filter((name) => name === 'Proofreader')).toHaveLength(1)
   expect(traffic.to('POST', '/v1/agents')).toHaveLength(1)
+})
+
+it('makes whatever people ask for next, although nobody knows what became of the agent before', async () => {
+  const catalogue = await open()
+  faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
+  faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
+  expect(await catalogue.create(newAgent('Translator'))).toBeNull()
+  expect(await catalogue.create(newAgent('Interpreter'))).not.toBeNull()
+  await expect.poll(catalogue.names).toEqual(expect.arrayContaining(['Translator', 'Interpreter']))
+  // Whoever sees it there, and asks for the same, wants another one.
+  catalogue.clearOutcome()
+  await catalogue.create(newAgent('Translator'))
+  expect(catalogue.names().filter((name) => name === 'Translator')).toHaveLength(2)
 })
 
 it('names the runs that keep an agent from being deleted', async () => {

@@ -111,7 +111,10 @@ export function createAgentCatalogue(
     agents: list.resource,
     choices,
     find: list.find,
-    clearOutcome: changes.clearOutcome,
+    clearOutcome() {
+      changes.clearOutcome()
+      maker.settle()
+    },
     refreshSoon: list.refreshSoon,
 
     start() {
@@ -130,6 +133,7 @@ export function createAgentCatalogue(
       const made = await changes.whileSaving(() => maker.make(agent))
       if (typeof made === 'string') {
         if (made) tell({ error: made })
+        list.refreshSoon()
         return null
       }
       list.put(made)

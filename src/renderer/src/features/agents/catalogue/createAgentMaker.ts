@@ -22,17 +22,21 @@ export function createAgentMaker(
   { resource }: Pick<AgentList, 'resource'>,
 ) {
   const saving = createSaving(clock)
-  /** Which agents there were before the first attempt, by what was to be made. */
-  const earlierAgents = new Map<string, ReadonlySet<string>>()
+  /** The last agent that was asked for, and which ones there were before. */
+  let unsettled: { readonly intent: string; readonly known: ReadonlySet<string> } | null = null
 
   return {
+    /** The person has looked at the agents: whoever asks for the same again wants another one. */
+    settle: () => void (unsettled = null),
+
     /** Returns the agent, or why there is none; an empty text when nobody needs to know. */
     async make(agent: NewAgent): Promise<AgentCatalogItem | string> {
       const intent = JSON.stringify(agent)
-      const known =
-        earlierAgents.get(intent) ??
-        new Set(resource.store.getState().data?.map((each) => agentSelector(each)))
-      earlierAgents.set(intent, known)
+      if (unsettled?.intent !== intent) {
+        const shown = resource.store.getState().data ?? []
+        unsettled = { intent, known: new Set(shown.map(agentSelector)) }
+      }
+      const { known } = unsettled
       let made: AgentCatalogItem | undefined
       await saving.save(
         async () => {
@@ -43,7 +47,6 @@ export function createAgentMaker(
           limitMs: LIMIT_MS,
           isUnknown: isOutcomeUnknown,
           failure: wordDeploymentFailure,
-          addsEntry: true,
           async hasArrived() {
             const agents = await client.listAgents()
             made = agents.find((each) => !known.has(agentSelector(each)) && isMadeAs(each, agent))
@@ -52,7 +55,7 @@ export function createAgentMaker(
         },
       )
       if (!made) return saving.store.getState().error
-      earlierAgents.delete(intent)
+      unsettled = null
       return made
     },
   }

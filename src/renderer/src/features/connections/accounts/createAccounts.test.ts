@@ -61,7 +61,8 @@ it('never connects the account of somebody else, who was signed in when it was b
 })
 
 it('waits with what the browser has brought back until the network is there', async () => {
-  const after = (ms: number, run: () => void) => systemClock.after(ms / 100, run)
+  // The pauses between two attempts pass quickly, the limits for an answer do not.
+  const after = (ms: number, run: () => void) => systemClock.after(ms < 10_000 ? ms / 100 : ms, run)
   const { accounts, told, userId } = openApps({ ...systemClock, after })
   const { id, url } = await deployment.providers.begin('Microsoft')
   deployment.providers.decide(url, { email })
