@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { withoutSent } from './sentMessages'
+import { createDrafts } from './createDrafts'
+import { keepSent, sentFrom, takeFromDraft, withoutSent } from './sentMessages'
 
 it.each([
   ['Hello', 'Hello', ''],
@@ -13,4 +14,14 @@ it.each([
   ['Ask Ines.', 'Please Ask Ines.', 'Please Ask Ines.'],
 ])('without %j, which has arrived, %j is %j', (sent, draft, left) => {
   expect(withoutSent(draft, sent)).toBe(left)
+})
+
+it('takes what has arrived out of the draft that another window has moved it to', () => {
+  const drafts = createDrafts()
+  const message = { key: 'm1', text: 'Ask Ines.', sentAtMs: 0 }
+  drafts.write('conversation:1', 'Ask Ines.\n\nAnd Tomás.')
+  keepSent(drafts, 'conversation:1', message)
+  takeFromDraft(drafts, 'local:1', message)
+  expect(drafts.textOf('conversation:1')).toBe('And Tomás.')
+  expect(sentFrom(drafts.store.getState().texts, 'conversation:1')).toEqual([])
 })

@@ -45,14 +45,19 @@ export const keepSent = (drafts: Drafts, chat: string, { key, ...message }: Sent
 export const forgetSent = (drafts: Drafts, { key }: Pick<SentText, 'key'>): void =>
   drafts.write(sentNameOf(key), '')
 
-/** It has arrived, and must not be sent once more. */
+/**
+ * It has arrived, and must not be sent once more. Another window may have moved what stood in the chat's draft to
+ * the draft of the chat that it has found for it.
+ */
 export function takeFromDraft(
   drafts: Drafts,
   chat: string,
   message: Pick<SentText, 'key' | 'text'>,
 ): void {
+  const kept = parseJson(drafts.textOf(sentNameOf(message.key)))
+  const draft = (isKept(kept) && kept.chat) || chat
   forgetSent(drafts, message)
-  drafts.write(chat, withoutSent(drafts.textOf(chat), message.text))
+  drafts.write(draft, withoutSent(drafts.textOf(draft), message.text))
 }
 
 export const holdsSent = (draft: string, sent: string): boolean =>
