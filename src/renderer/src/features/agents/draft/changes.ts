@@ -14,7 +14,7 @@ type AgentFields = Readonly<Partial<Record<FieldName, unknown>>>
 /** A connector's name, or its id when nobody knows it. */
 export type NameOf = (id: string) => string
 
-const FIELD_LABELS: Readonly<Record<FieldName, string>> = {
+export const FIELD_LABELS: Readonly<Record<FieldName, string>> = {
   name: 'Name',
   description: 'Description',
   instructions: 'Instructions',

@@ -18,15 +18,8 @@ import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { openDraftOf } from '../catalogue/agentRecord'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
-import {
-  type DraftForm,
-  FIELD_NAMES,
-  fieldsOf,
-  type FormField,
-  formOf,
-  isSaved,
-  mergeForms,
-} from './draftForm'
+import { FIELD_LABELS } from './changes'
+import { type DraftForm, fieldsOf, type FormField, formOf, isSaved, mergeForms } from './draftForm'
 
 export interface DraftEditorState {
   /** As it was last known. Null until the draft is open, and once the agent was deleted. */
@@ -233,6 +226,6 @@ export function createDraftEditor({
 
 function noticeOf(fields: readonly FormField[]): string {
   if (fields.length === 0) return ''
-  const names = new Intl.ListFormat('en').format(fields.map((field) => FIELD_NAMES[field]))
+  const names = new Intl.ListFormat('en').format(fields.map((field) => FIELD_LABELS[field]))
   return `${names} changed elsewhere, too. Your version stays here until you update or discard it.`
 }

@@ -94,16 +94,6 @@ const excludeEachOther = ({
 
 export type FormField = keyof DraftForm
 
-export const FIELD_NAMES: Readonly<Record<FormField, string>> = {
-  name: 'Name',
-  description: 'Description',
-  instructions: 'Instructions',
-  model_policy: 'Default model',
-  thinking_policy: 'Reasoning',
-  capabilities: 'Capabilities',
-  mcp_connector_ids: 'MCP allowlist',
-}
-
 /**
  * Puts what a person has typed on a newer draft. What only one side has changed is as that side left it; the fields
  * in which both are at odds are returned, and the person's version stands there.
