@@ -222,9 +222,10 @@ it('keeps the preview of a PDF in its place when somebody clicks a link in it', 
   await ask('Make a PDF of it')
   await page.locator('.pdf-preview').waitFor()
   await isAnswered()
-  await page.evaluate(`document.querySelector('.pdf-preview').contentDocument.body
-    .insertAdjacentHTML('afterbegin', '<a href="/elsewhere">Link</a>')`)
   const preview = page.frameLocator('.pdf-preview')
+  await preview
+    .locator('h1')
+    .evaluate((title) => title.insertAdjacentHTML('afterend', '<a href="/elsewhere">Link</a>'))
   await preview.getByText('Link').click()
   await page.waitForLoadState('networkidle')
   expect(await preview.getByText('Link').count()).toBe(1)
