@@ -93,7 +93,9 @@ export function createAdministrator(world: AccessWorld, index: number) {
     /** Whoever sees no change under way takes it for not done, unless somebody has said so. */
     look() {
       const { isChecking, review } = state()
-      const isOver = review ? review.phase === 'refused' : !isChecking && !isRecovering()
+      // What became of one from before the page was loaded is told when its review is closed.
+      const isRefused = review?.phase === 'refused' && review.command !== null
+      const isOver = review ? isRefused : !isChecking && !isRecovering()
       if (isOver) hear('not done')
     },
 
