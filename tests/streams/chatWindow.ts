@@ -6,6 +6,7 @@ import {
   type ChatThreadController,
 } from '@renderer/features/chat'
 import { createDocumentReader } from '@renderer/features/documents'
+import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspaceStatus } from '@renderer/services/workspace/workspaceStatus'
 import type { SignedIn } from './signedIn'
@@ -14,6 +15,7 @@ import type { SignedIn } from './signedIn'
 export function openChatWindow(
   { context }: SignedIn,
   bridge?: Pick<LoomwellBridge, 'localBridge'>,
+  drafts?: Drafts,
 ) {
   const connection = testConnection(context.session, context)
   const status = createWorkspaceStatus()
@@ -26,6 +28,7 @@ export function openChatWindow(
     project,
     documentReader,
     reasoning,
+    drafts,
     nextFrame: (run) => context.clock.after(16, run),
   })
   chat.startNewChat()

@@ -3,6 +3,7 @@ import { UNFILED } from '@renderer/features/chat/threads/chatThread'
 import type { OutgoingMessage } from '@renderer/features/chat/threads/chatSessionTypes'
 import { messageText } from '@renderer/features/transcript'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { openChatWindow, threadOnScreen } from './chatWindow'
 import { signIn, type SignedIn } from './signedIn'
@@ -337,6 +338,17 @@ it('catches up with what was asked in another window', async () => {
   expect(textsOf(chat)).toHaveLength(2)
   await chat.catchUp()
   expect([textsOf(chat).length, shown(chat).status]).toEqual([6, 'streaming'])
+})
+
+it('shows what was written in another window before this one heard that its chat has begun', async () => {
+  const drafts = createDrafts()
+  const { chat } = openChatWindow(person, undefined, drafts)
+  write(chat, 'hesitate')
+  await person.until(() => storedTexts()[0] === 'hesitate')
+  expect(shown(chat).conversationId).toBe(null)
+  drafts.write(`conversation:${stored().id}`, 'And tomorrow?')
+  await person.until(() => shown(chat).conversationId !== null)
+  expect(shown(chat).draft).toBe('And tomorrow?')
 })
 
 it('waits for a finished answer that cannot be read yet', async () => {

@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
-import { begunIn, keepDraft } from './threadDrafts'
+import { begunIn, draftedIn, keepDraft } from './threadDrafts'
 import {
   conversationChatKey,
   createChatThread,
@@ -182,11 +182,14 @@ export function createThreadActivation(
     setState(({ conversationIdToKey }) => ({
       conversationIdToKey: new Map(conversationIdToKey).set(conversationId, key),
     }))
-    updateThread(key, (thread) =>
-      thread.conversationId === conversationId
-        ? thread
-        : { ...thread, ...(thread.isGone && FOUND_AGAIN), conversationId },
-    )
+    if (getState().chatThreads.get(key)?.conversationId === conversationId) return
+    updateThread(key, (thread) => ({
+      ...thread,
+      ...(thread.isGone && FOUND_AGAIN),
+      conversationId,
+    }))
+    // Another window may have known the conversation earlier, and somebody has written there.
+    updateThread(key, (thread) => draftedIn(thread, drafts.store.getState().texts))
   }
 
   return {

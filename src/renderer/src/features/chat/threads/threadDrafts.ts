@@ -105,6 +105,13 @@ function chosenMode(thread: ChatThread): string {
 
 const isApproveMode = oneOf<ApproveMode>(['manual', 'auto_review', 'always'])
 
+/** What lies in the draft of the thread's chat by now. */
+export const draftedIn = (thread: ChatThread, texts: DraftState['texts']): ChatThread => {
+  const key = draftKeyOf(thread)
+  const attachments = withKeptFiles(thread.attachments, texts.get(filesKeyOf(key)))
+  return { ...thread, draft: texts.get(key) ?? '', attachments }
+}
+
 /** What was begun in a chat that has no thread in this window yet. */
 export const begunIn = (draftKey: string, texts: DraftState['texts']): Partial<ChatThread> => {
   const approveMode = texts.get(modeKeyOf(draftKey))
