@@ -68,7 +68,6 @@ function createList() {
       return isAway ? Promise.reject(new Error('no answer')) : Promise.resolve()
     },
     looksFor: (entry: string): SaveOptions => ({
-      addsEntry: true,
       failure: 'Could not save.',
       hasArrived: () =>
         isAway ? Promise.reject(new Error('no answer')) : Promise.resolve(entries.includes(entry)),
@@ -77,7 +76,7 @@ function createList() {
 }
 
 it('adds nothing twice after a lost answer', async () => {
-  const { saving, state } = begin()
+  const { saving } = begin()
   const { entries, setAway, add, looksFor } = createList()
   setAway(true)
   expect(await saving.save(add('Weekly'), looksFor('Weekly'))).toBe(false)
@@ -87,12 +86,10 @@ it('adds nothing twice after a lost answer', async () => {
   expect(await saving.save(add('Weekly'), looksFor('Weekly'))).toBe(true)
   expect(entries).toEqual(['Weekly'])
 
-  // A changed one is another entry, which is sent only once people know of the first.
+  // Another one is sent, whatever has become of the first.
   setAway(true)
   await saving.save(add('Monthly'), looksFor('Monthly'))
   setAway(false)
-  expect(await saving.save(add('Yearly'), looksFor('Yearly'))).toBe(false)
-  expect(state().error).toMatch(/earlier change was saved/)
   expect(await saving.save(add('Yearly'), looksFor('Yearly'))).toBe(true)
   expect(entries).toEqual(['Weekly', 'Monthly', 'Yearly'])
 })

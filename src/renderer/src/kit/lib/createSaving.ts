@@ -35,14 +35,9 @@ export interface SaveOptions {
   isUnknown?: (cause: unknown) => boolean
   /**
    * Looks whether the change is there, for what is sent without a key. Asked after an unknown outcome, and again
-   * before the next attempt.
+   * before the next attempt. For a new entry it must not take an older one for it.
    */
   hasArrived?: (signal: AbortSignal) => Promise<boolean>
-  /**
-   * The change adds an entry, of which there must not be two: if an earlier attempt turns out to have arrived with
-   * other content, people hear of it before anything is sent. `hasArrived` must not take an older entry for it.
-   */
-  addsEntry?: boolean
   /** What is sent and must never show: a key, a password. No message repeats it. */
   secrets?: readonly string[]
 }
@@ -61,16 +56,11 @@ export interface Saving {
 }
 
 const LOOK_LIMIT_MS = 5000
-class ArrivedEarlierError extends Error {
-  override readonly message =
-    'Your earlier change was saved after all. Look at it before you save another one.'
-}
 const IDLE: SavingState = { isSaving: false, error: '', notice: '' }
 
 const isAborted = (cause: unknown) => cause instanceof DOMException && cause.name === 'AbortError'
 
 function wordingOf(cause: unknown, { failure, secrets = [] }: SaveOptions): string {
-  if (cause instanceof ArrivedEarlierError) return cause.message
   if (typeof failure === 'string') return failure
   const message = failure ? failure(cause) : cause instanceof Error ? cause.message : String(cause)
   return withoutSecrets(message, secrets)
@@ -80,20 +70,17 @@ function wordingOf(cause: unknown, { failure, secrets = [] }: SaveOptions): stri
 export function createSaving(clock: Clock = systemClock, toasts: ToastStore = toast): Saving {
   const store = createStore<SavingState>()(() => IDLE)
   let hasLeft = false
-  /** The last change, while nobody knows whether it has taken effect. */
-  let unsettled: SaveOptions | undefined
+  /** Nobody knows whether the last change has taken effect. */
+  let isUnsettled = false
 
   const look = (hasArrived: SaveOptions['hasArrived']) =>
     hasArrived ? withTimeLimit(clock, LOOK_LIMIT_MS, hasArrived) : Promise.resolve(false)
 
-  /** Whether the last attempt has done already what is asked for now. */
-  async function hasBeenDone({ hasArrived, addsEntry }: SaveOptions): Promise<boolean> {
-    if (!unsettled) return false
+  /** Whether the last attempt has done already what is asked for now. Whoever asks for something else gets that too. */
+  async function hasBeenDone({ hasArrived }: SaveOptions): Promise<boolean> {
+    if (!isUnsettled) return false
     const isDone = await look(hasArrived)
-    const isOtherEntry = !isDone && addsEntry && unsettled.addsEntry
-    const hasOtherArrived = isOtherEntry && (await look(unsettled.hasArrived))
-    unsettled = undefined
-    if (hasOtherArrived) throw new ArrivedEarlierError()
+    isUnsettled = false
     return isDone
   }
 
@@ -103,10 +90,10 @@ export function createSaving(clock: Clock = systemClock, toasts: ToastStore = to
       await (limitMs ? withTimeLimit(clock, limitMs, write) : write(new AbortController().signal))
     } catch (cause) {
       if (!hasArrived || isAborted(cause) || !isUnknown(cause)) throw cause
-      unsettled = options
+      isUnsettled = true
       // It may still be on its way, so only a yes is certain.
       if (!(await look(hasArrived).catch(() => false))) throw cause
-      unsettled = undefined
+      isUnsettled = false
     }
   }
 

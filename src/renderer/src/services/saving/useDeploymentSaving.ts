@@ -33,7 +33,6 @@ export const deploymentSave = (subject: string, options: SaveOptions = {}): Save
  * What would be there twice if it were sent twice needs a key (`createIntentKeys`), or a look at what is there:
  *
  *     save((signal) => api.addRule(draft, signal), {
- *       addsEntry: true,
  *       hasArrived: async (signal) => (await api.rules(signal)).some((rule) => isNewAndSame(rule, draft)),
  *     })
  */

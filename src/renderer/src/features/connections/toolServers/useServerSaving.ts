@@ -22,7 +22,6 @@ export function useServerSaving(connections: Connections, editor: ServerEditor) 
         ? { done: 'MCP server updated.' }
         : {
             done: 'MCP server added.',
-            addsEntry: true,
             hasArrived: () => serverStore.hasArrived(form),
           }),
     })

@@ -56,7 +56,6 @@ export function useRuleChange({ api, scope, rule, rules }: RuleChange) {
 
   const add = (text: string) =>
     saving.save((signal) => api.createCompany(text, signal), {
-      addsEntry: true,
       hasArrived: async (signal) =>
         (await api.list(scope, false, signal)).some(
           (each) => each.text === text && !known.has(each.rule_id),

@@ -28,7 +28,6 @@ export function ProviderModels({ settings, provider }: ManagementProps) {
     setEdit({ added: modelId })
     const isAdded = await save(async () => show(await client.addAiProviderModel(id, modelId)), {
       done: `Model ${modelId} added.`,
-      addsEntry: true,
       async hasArrived() {
         const row = (await listModels()).find(
           (each) => !known.has(each.id) && each.model_id === modelId,

@@ -21,7 +21,7 @@ export function useProviderCreation(settings: AiSettings) {
       return created !== undefined
     }
     const done = `Provider "${body.name}" added.`
-    await save(write, { done, secrets, addsEntry: true, hasArrived })
+    await save(write, { done, secrets, hasArrived })
     if (!created) return null
     showProvider(created)
     return created.id
