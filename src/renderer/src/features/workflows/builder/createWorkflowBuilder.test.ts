@@ -111,6 +111,20 @@ it('opens as soon as the deployment answers, and reads everything anew when it h
   await expect.poll(builder.kinds).toEqual(['request', ...READY, 'request'])
 })
 
+it('says that it still loads to whoever writes too early, until it has opened', async () => {
+  const release = faults.hold({ path: /builder$/ })
+  const hasty: Clock = {
+    ...systemClock,
+    after: (ms, run) => systemClock.after(ms === 5000 ? 1 : ms, run),
+  }
+  const builder = open(newWorkflow(), testConnection(session, { clock: hasty }))
+  expect(await builder.send('Every day, read the news.')).toBe(false)
+  expect(builder.state().readError).toMatch('Workflow Builder is still loading.')
+  release()
+  await expect.poll(builder.isReady).toBe(true)
+  expect(builder.state().readError).toBe('')
+})
+
 it('waits longer only while the deployment goes on failing', async () => {
   const waits: number[] = []
   const clock: Clock = {

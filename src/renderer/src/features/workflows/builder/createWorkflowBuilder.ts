@@ -65,6 +65,7 @@ interface WorkflowBuilderHost {
 
 const LIMIT_MS = 30_000
 const OPEN_LIMIT_MS = 5000
+const STILL_LOADING = 'Workflow Builder is still loading. Send your message again in a moment.'
 /** How many of the newest events and messages are read. */
 const RECENT = 100
 
@@ -174,7 +175,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
           workflowId: id,
           protocol,
           afterSeq: start,
-          onOpen: () => set({ isFollowing: true }),
+          onOpen: () => set({ isFollowing: true, readError: '' }),
           onAccepted,
           onEvent: (event) => event.workflow_id === id && current.receive(event),
           onError: (error) => set({ error }),
@@ -243,7 +244,11 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
       until(state.store, ({ isFollowing }) => isFollowing),
     ).then(
       () => true,
-      () => false,
+      () => {
+        const readError = state.now().readError || STILL_LOADING
+        set({ readError })
+        return false
+      },
     )
 
   /** One at a time. */
