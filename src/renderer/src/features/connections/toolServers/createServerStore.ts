@@ -32,6 +32,7 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
   const { clock, client, toolServers } = context
   /** The ids from before the first attempt to add a server: a lost answer may have brought another one. */
   let before: ReadonlySet<string> | null = null
+  let lastSent = ''
 
   async function readIds() {
     if (!toolServers.store.getState().data) await toolServers.refresh()
@@ -45,6 +46,7 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
     async write({ record: server, form }, onPartlyStored, signal) {
       const { payload, clearsHeaders, headerNames } = changeOf(form, server)
       if (!server) before ??= await readIds()
+      lastSent = JSON.stringify(form)
       if (server && clearsHeaders) {
         const cleared = await client.updateMcpConnection(server.id, { headers: null })
         // Whoever was told that nobody answers may have typed something else since.
@@ -63,9 +65,11 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
       throw new FormProblem(difference)
     },
 
-    async hasArrived({ label, url }) {
+    async hasArrived(form) {
       const known = before
-      if (!known) return false
+      // Corrected headers would be lost if an earlier server were taken for this one.
+      if (!known || lastSent !== JSON.stringify(form)) return false
+      const { label, url } = form
       const servers = await client.listMcpConnections()
       const isThere = servers.some(
         (each) => !known.has(each.id) && each.label === label.trim() && each.url === url.trim(),
