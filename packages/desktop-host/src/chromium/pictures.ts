@@ -134,6 +134,6 @@ export async function answerWithPicture(
     requestId,
     responseCode: 200,
     responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: shown.type }]),
-    body: shown.bytes.toString('base64'),
+    body: shown.bytes,
   })
 }
