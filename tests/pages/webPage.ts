@@ -6,6 +6,7 @@ import {
   type SampleDeploymentOptions,
 } from '@loomwell/sample-deployment'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { findOnPath } from '../../scripts/setup.mjs'
 
 const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
@@ -20,9 +21,12 @@ export interface OpenWebSite extends WebSite {
   close(): Promise<void>
 }
 
+/** The same engine with nothing around its pages, which does the same tests with half of the work. */
+const BARE_BROWSER = 'chromium-headless-shell'
+
 export const startBrowser = (): Promise<Browser> =>
   chromium.launch({
-    executablePath: findBrowser() ?? undefined,
+    executablePath: findOnPath([BARE_BROWSER]) ?? findBrowser() ?? undefined,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
   })
 
