@@ -124,5 +124,5 @@ export function problemOf(form: ChoiceForm, means: ChoiceMeans): string | null {
   if (isOn && !rows.every(({ chosen }) => isOffered(chosen, means)))
     return 'A chosen model is unavailable.'
   const models = new Set(rows.map(({ chosen }) => modelKey(chosen)))
-  return models.size < rows.length ? 'Each model can stand there only once' : null
+  return models.size < rows.length ? 'Each model can stand there only once.' : null
 }
