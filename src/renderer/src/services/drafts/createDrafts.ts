@@ -86,8 +86,8 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
   }
 
   function write(chat: string, text: string) {
-    held.delete(chat)
     if (text === textOf(chat)) return
+    held.delete(chat)
     take([[chat, text]])
     if (owner) void send({ ...owner, chat, text })
   }
@@ -95,10 +95,12 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
   keeper.onChanged(({ instanceId, userId, chat, text, returned }) => {
     const isOwn = owner?.instanceId === instanceId && owner.userId === userId
     if (!isOwn) return
+    // A message that comes back stands before it, and the next key here must not undo that.
+    const keepsWhatIsHere = text.endsWith(textOf(chat))
     if (sending.get(chat)) {
       // What is on its way from here does not hold it, and nobody else has it any more.
       if (returned) write(chat, withReturned(returned, textOf(chat)))
-    } else if (field?.isFocused() && !returned) held.set(chat, text)
+    } else if (field?.isFocused() && !keepsWhatIsHere) held.set(chat, text)
     else {
       held.delete(chat)
       // Whoever sends again what has come back has to know that it was sent.
