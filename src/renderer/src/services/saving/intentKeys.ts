@@ -1,7 +1,6 @@
 import { uniqueId } from '@shared/ids/uniqueId'
 import { isOutcomeUnknown } from '../loomwell/transport'
-import type { Connection } from '../session/connection'
-import { onePerConnection } from '../session/onePerConnection'
+import { onePerName } from '../session/onePerConnection'
 
 /** What was asked for last, as long as nobody knows whether it has taken effect. */
 export interface ChangePlace {
@@ -50,12 +49,5 @@ export function createIntentKeys(place: ChangePlace = {}): IntentKeys {
   }
 }
 
-const keysOf = onePerConnection(() => new Map<string, IntentKeys>())
-
 /** The keys of what can be asked for again on another visit of the page. They last as long as the session. */
-export function intentKeysOf(connection: Connection, subject: string): IntentKeys {
-  const all = keysOf(connection)
-  const keys = all.get(subject) ?? createIntentKeys()
-  all.set(subject, keys)
-  return keys
-}
+export const intentKeysOf = onePerName(() => createIntentKeys())

@@ -15,3 +15,14 @@ export function onePerConnection<Value, Given extends unknown[]>(
     return value
   }
 }
+
+/** The same for each of several things, such as workflows by their ids. */
+export function onePerName<Value>(create: (connection: Connection, name: string) => Value) {
+  const madeOf = onePerConnection(() => new Map<string, Value>())
+  return (connection: Connection, name: string): Value => {
+    const made = madeOf(connection)
+    const value = made.get(name) ?? create(connection, name)
+    made.set(name, value)
+    return value
+  }
+}

@@ -4,13 +4,13 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { SegmentedControl } from '@renderer/kit/controls/SegmentedControl'
 import { TextArea, TextField } from '@renderer/kit/controls/TextField'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
-import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
+import { createSaving } from '@renderer/kit/lib/createSaving'
 import {
   createScheduleClient,
   type Schedule,
 } from '@renderer/services/loomwell/schedules/scheduleClient'
 import type { Connection } from '@renderer/services/session/connection'
-import { onePerConnection } from '@renderer/services/session/onePerConnection'
+import { onePerName } from '@renderer/services/session/onePerConnection'
 import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { createNewScheduleSaver } from './createNewScheduleSaver'
 import { RecurrenceFields } from './RecurrenceFields'
@@ -24,15 +24,8 @@ const KINDS = [
 ] as const
 const MAX_TITLE_LENGTH = 255
 
-const savingsOf = onePerConnection(() => new Map<string, Saving>())
-
 /** Whoever leaves a form while it is saved and opens it again finds it so, and can't send it a second time. */
-function savingOf(connection: Connection, id: string): Saving {
-  const savings = savingsOf(connection)
-  const saving = savings.get(id) ?? createSaving(connection.clock)
-  savings.set(id, saving)
-  return saving
-}
+const savingOf = onePerName(({ clock }) => createSaving(clock))
 
 interface ScheduleFormPanelProps {
   connection: Connection

@@ -12,8 +12,8 @@ import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecor
 import { type Workflow, workflowSourceReady } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerName } from '@renderer/services/session/onePerConnection'
 import { createResource, type Resource } from '@renderer/services/reading/useResource'
-import { onePerWorkflow } from '../onePerWorkflow'
 import { createLocalEdits, type LocalEdits } from './createLocalEdits'
 import { isDraftCurrent, isRegistering, needsRewrite, type ReportedIssues } from './editorView'
 import { NotYetError, refusedIssues } from './saveFailure'
@@ -50,7 +50,7 @@ const CHANGED_WHILE_SAVING =
   'The Workflow changed while saving. Review it, then Save changes again.'
 
 /** The one whose page was left while it was saving. */
-const busyEditorOf = onePerWorkflow((): { editor: WorkflowEditor | null } => ({ editor: null }))
+const busyEditorOf = onePerName((): { editor: WorkflowEditor | null } => ({ editor: null }))
 
 /** Whoever comes back while something is being saved finds the same editor: edits have one writer. */
 export const openWorkflowEditor = (

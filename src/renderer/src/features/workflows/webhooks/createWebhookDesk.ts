@@ -9,8 +9,8 @@ import {
   type WorkflowWebhooksApi,
 } from '@renderer/services/loomwell/workflows/webhooksApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { onePerName } from '@renderer/services/session/onePerConnection'
 import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
-import { onePerWorkflow } from '../onePerWorkflow'
 import { type NewSecret, newSecretsOf } from './newSecrets'
 
 /** A key that was asked for, and the version that it is for. */
@@ -47,7 +47,7 @@ export interface WebhookDesk {
   clearError(): void
 }
 
-export const webhookDeskOf = onePerWorkflow(createWebhookDesk)
+export const webhookDeskOf = onePerName(createWebhookDesk)
 
 export const TOO_MANY_KEYS =
   'The active key limit has been reached. Revoke a key only after its sender has migrated.'
