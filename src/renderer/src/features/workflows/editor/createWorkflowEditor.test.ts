@@ -30,13 +30,11 @@ const labelsOf = (title: string) =>
   Object.fromEntries(stored(title).draft_graph.nodes.map(({ id, label }) => [id, label]))
 
 /** Opens a workflow as its owner, whose drafts lie in the same place each time. */
-const connection = testConnection(signInTo(deployment).session, {
-  clock,
-  drafts: createPageDraftKeeper(),
-})
-async function open(title: string) {
-  const api = createWorkflowWorkspaceApi(connection.transport, 3)
-  const editor = openWorkflowEditor(connection, api, stored(title).id)
+const platform = { clock, drafts: createPageDraftKeeper() }
+const connection = testConnection(signInTo(deployment).session, platform)
+async function open(title: string, by = connection) {
+  const api = createWorkflowWorkspaceApi(by.transport, 3)
+  const editor = openWorkflowEditor(by, api, stored(title).id)
   const close = editor.start()
   const state = () => ({ ...editor.store.getState(), ...editor.edits.store.getState() })
   await expect.poll(() => state().workflow && state().isRestored).toBe(true)
@@ -73,27 +71,30 @@ it('makes one version of an edit, however often its answer is lost', async () =>
   editor.close()
 })
 
-it('starts one run although its answer is lost, and another once that one was seen', async () => {
-  const { versions, id } = stored('File supplier invoices')
-  const editor = await open('File supplier invoices')
-  const run = () => editor.run(versions.at(-1)?.id ?? '').catch(() => null)
+it('starts one run although its answer is lost with the program, and another once that one was seen', async () => {
+  const title = 'File supplier invoices'
+  const { versions, id } = stored(title)
+  const restarted = testConnection(signInTo(deployment).session, platform)
+  const [first, second] = [await open(title), await open(title, restarted)]
+  const run = (editor: typeof first) => editor.run(versions.at(-1)?.id ?? '').catch(() => null)
   const count = () =>
     deployment.data.workflowRuns.runs.filter(({ workflow_id }) => workflow_id === id).length
   const seeRun = (minutesOld: number) =>
-    runStartsOf(connection, id).see({
+    runStartsOf(restarted).see({
       workflow_id: id,
       source_kind: 'manual',
       accepted_at: new Date(clock.now() - minutesOld * 60_000).toISOString(),
     })
   const before = count()
   deployment.faults.add({ path: /\/run$/, cut: 'answer', times: 3 })
-  expect([await run(), await run(), count()]).toEqual([null, null, before + 1])
-  seeRun(5)
-  expect([await run(), count()]).toEqual([null, before + 1])
-  seeRun(0)
-  expect(await run()).not.toBeNull()
+  expect([await run(first), await run(first), count()]).toEqual([null, null, before + 1])
+  await seeRun(5)
+  expect([await run(second), count()]).toEqual([null, before + 1])
+  await seeRun(0)
+  expect(await run(second)).not.toBeNull()
   expect(count()).toBe(before + 2)
-  editor.close()
+  first.close()
+  second.close()
 })
 
 it('joins an edit with what the Builder has done meanwhile', async () => {

@@ -274,7 +274,8 @@ function createWorkflowEditor(
     },
     run: (versionId, inputText) =>
       attempt(current().draft_graph ?? null, () =>
-        runStartsOf(connection, id).send(
+        runStartsOf(connection).send(
+          id,
           JSON.stringify([versionId, inputText]),
           (idempotency_key) =>
             api.run(id, {
