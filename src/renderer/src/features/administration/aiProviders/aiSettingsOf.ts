@@ -55,7 +55,7 @@ function createAiSettings(connection: Connection) {
     modelChoiceApi,
     providers,
     presets,
-    providerStore: createProviderStore(connection, client, providers),
+    providerStore: createProviderStore(connection, client),
     notices: createNotices(connection.session),
     ...selections,
     unread,

@@ -16,4 +16,10 @@ it('takes a server whose answer was lost for the same one only with the same hea
   const corrected = { ...form, headers: [{ ...header, value: 'Bearer new' }] }
   expect(await serverStore.hasArrived(corrected)).toBe(false)
   expect(await serverStore.hasArrived(sent)).toBe(true)
+  // The correction gets lost on its way there.
+  deployment.faults.add({ method: 'POST', path: '/v1/integrations/mcp', cut: 'request' })
+  await expect(
+    serverStore.write({ record: null, form: corrected }, () => {}, signal),
+  ).rejects.toThrow()
+  expect(await serverStore.hasArrived(corrected)).toBe(false)
 })

@@ -2,6 +2,7 @@ import { createSaving, type Saving } from '@renderer/kit/lib/createSaving'
 import type { IntegrationClient } from '@renderer/services/loomwell/integrations/integrationClient'
 import type { McpConnection } from '@renderer/services/loomwell/integrations/integrationRecords'
 import type { Connection } from '@renderer/services/session/connection'
+import { createSentEntry } from '@renderer/services/saving/sentEntry'
 import { showRecord } from '@renderer/services/saving/useListSaving'
 import type { Resource } from '@renderer/services/reading/useResource'
 import type { EditedServer } from './createServerEditor'
@@ -30,23 +31,13 @@ interface ServerStoreContext {
 
 export function createServerStore(context: ServerStoreContext): ServerStore {
   const { clock, client, toolServers } = context
-  /** The ids from before the first attempt to add a server: a lost answer may have brought another one. */
-  let before: ReadonlySet<string> | null = null
-  let lastSent = ''
-
-  async function readIds() {
-    if (!toolServers.store.getState().data) await toolServers.refresh()
-    const { data } = toolServers.store.getState()
-    return data && new Set(data.map(({ id }) => id))
-  }
-
+  const sent = createSentEntry(client.listMcpConnections)
   return {
     saving: createSaving(clock),
 
     async write({ record: server, form }, onPartlyStored, signal) {
       const { payload, clearsHeaders, headerNames } = changeOf(form, server)
-      if (!server) before ??= await readIds()
-      lastSent = JSON.stringify(form)
+      if (!server) await sent.begin(form)
       if (server && clearsHeaders) {
         const cleared = await client.updateMcpConnection(server.id, { headers: null })
         // Whoever was told that nobody answers may have typed something else since.
@@ -58,7 +49,7 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
         : await client.createMcpConnection(payload)
       showRecord(toolServers, stored, ({ id }) => id)
       signal.throwIfAborted()
-      before = null
+      sent.forget()
       const difference = headerDifference(headerNames, stored)
       if (!difference) return
       onPartlyStored(stored)
@@ -66,20 +57,12 @@ export function createServerStore(context: ServerStoreContext): ServerStore {
     },
 
     async hasArrived(form) {
-      const known = before
-      // Corrected headers would be lost if an earlier server were taken for this one.
-      if (!known || lastSent !== JSON.stringify(form)) return false
-      const { label, url } = form
-      const servers = await client.listMcpConnections()
-      const isThere = servers.some(
-        (each) => !known.has(each.id) && each.label === label.trim() && each.url === url.trim(),
-      )
-      if (isThere) toolServers.replace(servers)
-      return isThere
+      const [label, url] = [form.label.trim(), form.url.trim()]
+      const found = await sent.find(form, (each) => each.label === label && each.url === url)
+      if (found) showRecord(toolServers, found, ({ id }) => id)
+      return found !== undefined
     },
 
-    forget() {
-      before = null
-    },
+    forget: sent.forget,
   }
 }
