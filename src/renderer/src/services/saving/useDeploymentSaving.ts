@@ -35,6 +35,8 @@ export const deploymentSave = (subject: string, options: SaveOptions = {}): Save
  *     save((signal) => api.addRule(draft, signal), {
  *       hasArrived: async (signal) => (await api.rules(signal)).some((rule) => isNewAndSame(rule, draft)),
  *     })
+ *
+ * Which entries are new is known to `createSentEntry`, also where people correct one and send it again.
  */
 export function useDeploymentSaving(
   subject: string,

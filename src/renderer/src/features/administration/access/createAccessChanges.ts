@@ -21,6 +21,7 @@ import {
 import { failureMessage, isConflict } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
+import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 import { AccessRevisionChangedError, loadCompleteRole } from './review/completeRole'
 import { type DraftPreview, previewOf } from './review/draftPreview'
 import { loadReviewContext, needsContext, type SpaceNames } from './review/reviewContext'
@@ -113,7 +114,6 @@ interface AccessChangesHost {
   toasts?: Pick<ToastStore, 'success' | 'error'>
 }
 
-const LIMIT_MS = 30_000
 /** The longest wait of a timer. */
 const LONGEST_WAIT_MS = 2 ** 31 - 1
 
@@ -140,7 +140,8 @@ export function createAccessChanges(
   let unsettled: AccessReview | null = null
   let isAttended = false
   let onAccessChanged = () => {}
-  const limited = <T>(run: () => Promise<T>) => withTimeLimit(clock, LIMIT_MS, run, session.signal)
+  const limited = <T>(run: () => Promise<T>) =>
+    withTimeLimit(clock, CHANGE_LIMIT_MS, run, session.signal)
   noteUnresolved()
 
   /** What the dialog still works on is not unresolved, unless it was opened to find that out. */

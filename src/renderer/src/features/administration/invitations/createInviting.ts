@@ -10,10 +10,11 @@ import { type ChangePlace, createIntentKeys } from '@renderer/services/saving/in
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
-import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import {
+  CHANGE_LIMIT_MS,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { parseAddresses, type Refusal, wordInvites, wordRefusals } from './inviteTexts'
-
-const LIMIT_MS = 30_000
 
 /** Addresses that are still to be invited, with the keys of those that may have been invited already. */
 const isInviteDraft = exactly({
@@ -81,7 +82,7 @@ export function createInviting(
   }
 
   const create = (address: string, sendsEmail: boolean, idempotencyKey?: string) =>
-    withTimeLimit(clock, LIMIT_MS, () =>
+    withTimeLimit(clock, CHANGE_LIMIT_MS, () =>
       api.createInvite(address, sendsEmail, {
         includeIdempotencyKey: idempotencyKey !== undefined,
         idempotencyKey,
@@ -128,7 +129,9 @@ export function createInviting(
 
   async function inviteAll({ sendsEmail, takesKeys }: InviteManner): Promise<string> {
     const needsList = !takesKeys || [...places.values()].some((place) => place.unsettled)
-    const listed = needsList ? await withTimeLimit(clock, LIMIT_MS, () => api.listInvites()) : []
+    const listed = needsList
+      ? await withTimeLimit(clock, CHANGE_LIMIT_MS, () => api.listInvites())
+      : []
     const left = new Set(parseAddresses(store.getState().text ?? ''))
     const invited: AdminInvite[] = []
     const refusals: Refusal[] = []

@@ -15,7 +15,10 @@ import {
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 import type { OpenSocket } from '@renderer/services/sockets/socket'
-import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import {
+  CHANGE_LIMIT_MS,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { addEvents, EMPTY_TIMELINE, isWorking, type Timeline } from './timeline'
 
 type Task = 'send' | 'stop' | 'clear' | 'continue'
@@ -59,7 +62,6 @@ interface AgentBuilderHost {
   onDraftChanged(): void
 }
 
-const LIMIT_MS = 30_000
 const DRAFT_EVENTS: readonly string[] = ['draft_diff', 'validation', 'commit_activity', 'unknown']
 
 const NOTHING: AgentBuilderState = {
@@ -211,7 +213,7 @@ export function createAgentBuilder({
     if (running.has(task)) return false
     set({ running: new Set([...running, task]), error: '', canRetry: false })
     try {
-      await withTimeLimit(clock, LIMIT_MS, act, session.signal)
+      await withTimeLimit(clock, CHANGE_LIMIT_MS, act, session.signal)
       return true
     } catch (failure) {
       if (!session.signal.aborted) fail(failure)

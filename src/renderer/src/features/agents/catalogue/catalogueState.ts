@@ -3,7 +3,10 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { isConflict, isNotFound, isOutcomeUnknown } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
-import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import {
+  CHANGE_LIMIT_MS,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 
 export interface CatalogueState {
   /** Some change is on its way. */
@@ -37,8 +40,6 @@ export interface CatalogueChanges {
   clearOutcome(): void
   setShown(isShown: boolean): void
 }
-
-const LIMIT_MS = 30_000
 
 /** Whether the agents are no longer, or perhaps no longer, as they are shown. */
 const isOutdated = (failure: unknown) =>
@@ -89,7 +90,7 @@ export function createCatalogueChanges(
     attempt: (act, { conflict, failure: word } = {}) =>
       whileSaving(async () => {
         try {
-          return await withTimeLimit(clock, LIMIT_MS, act, session.signal)
+          return await withTimeLimit(clock, CHANGE_LIMIT_MS, act, session.signal)
         } catch (failure) {
           if (session.signal.aborted) return null
           if (isOutdated(failure)) await refresh()

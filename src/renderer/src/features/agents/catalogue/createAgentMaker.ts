@@ -6,11 +6,12 @@ import type {
 } from '@renderer/services/loomwell/agents/agentCatalogClient'
 import type { AgentCatalogItem } from '@renderer/services/loomwell/agents/agentRecords'
 import { isOutcomeUnknown } from '@renderer/services/loomwell/transport'
-import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import {
+  CHANGE_LIMIT_MS,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import { agentSelector } from './agentRecord'
 import type { AgentList } from './createAgentList'
-
-const LIMIT_MS = 30_000
 
 /**
  * Makes agents. They are sent without a key, so after a lost answer the next attempt looks first whether the agent
@@ -44,7 +45,7 @@ export function createAgentMaker(
           made = { ...item, draft }
         },
         {
-          limitMs: LIMIT_MS,
+          limitMs: CHANGE_LIMIT_MS,
           isUnknown: isOutcomeUnknown,
           failure: wordDeploymentFailure,
           async hasArrived() {

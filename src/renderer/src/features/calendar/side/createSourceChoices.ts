@@ -4,8 +4,8 @@ import type { Clock } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { CalendarClient } from '@renderer/services/loomwell/calendar/calendarClient'
+import { CHANGE_LIMIT_MS } from '@renderer/services/saving/useDeploymentSaving'
 
-const LIMIT_MS = 30_000
 /** By then the calendar has been read again, and shows what holds. */
 const FAILURE_MS = 30_000
 
@@ -54,7 +54,9 @@ export function createSourceChoices(
       }))
       try {
         await queue(() =>
-          withTimeLimit(clock, LIMIT_MS, (signal) => client.select(sourceId, selected, signal)),
+          withTimeLimit(clock, CHANGE_LIMIT_MS, (signal) =>
+            client.select(sourceId, selected, signal),
+          ),
         )
       } catch {
         tellFailure()

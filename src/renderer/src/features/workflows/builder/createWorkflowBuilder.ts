@@ -19,7 +19,10 @@ import {
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import type { OpenSocket } from '@renderer/services/sockets/socket'
-import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
+import {
+  CHANGE_LIMIT_MS,
+  wordDeploymentFailure,
+} from '@renderer/services/saving/useDeploymentSaving'
 import {
   addEvents,
   type Conversation,
@@ -63,7 +66,6 @@ interface WorkflowBuilderHost {
   protocol: WorkflowProtocol
 }
 
-const LIMIT_MS = 30_000
 const OPEN_LIMIT_MS = 5000
 const STILL_LOADING = 'Workflow Builder is still loading. Send your message again in a moment.'
 /** How many of the newest events and messages are read. */
@@ -256,7 +258,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
     if (state.now().isBusy) return false
     set({ isBusy: true, error: '' })
     try {
-      await withTimeLimit(clock, LIMIT_MS, act, session.signal)
+      await withTimeLimit(clock, CHANGE_LIMIT_MS, act, session.signal)
       return true
     } catch (failure) {
       if (!session.signal.aborted) set({ error: wordDeploymentFailure(failure) })

@@ -5,10 +5,8 @@ import { isConflict } from '@renderer/services/loomwell/transport'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Workflow, WorkflowIssue } from '@renderer/services/loomwell/workflows/workflow'
 import { usePlatform } from '@renderer/services/session/platform'
-import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
+import { CHANGE_LIMIT_MS, useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { wordLegacyFailure } from './wording'
-
-const RENAME_LIMIT_MS = 30_000
 
 /** Renames and publishes a workflow. What is published was checked just before. */
 export function useLegacySaving(
@@ -57,7 +55,7 @@ export function useLegacySaving(
               idempotency_key,
             }),
           )
-        await withTimeLimit(clock, RENAME_LIMIT_MS, () => attempt(write))
+        await withTimeLimit(clock, CHANGE_LIMIT_MS, () => attempt(write))
       } catch (failure) {
         throw new Error(wordLegacyFailure(failure), { cause: failure })
       } finally {
