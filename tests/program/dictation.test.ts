@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
 import {
@@ -15,6 +15,7 @@ import {
   switchDictationOn,
 } from '../support/dictation'
 import { openEditor } from '../support/editor'
+import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startWindowManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
@@ -23,7 +24,7 @@ let sound: SoundServer
 let user: UserOfProgram
 /** The text field of another program, which has the focus. */
 let field: Locator
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 
 const written = () => field.inputValue()
 const clear = () => field.fill('')
@@ -43,9 +44,6 @@ beforeAll(async () => {
   const editor = await openEditor()
   endings.push(editor.close)
   field = editor.field
-})
-afterAll(async () => {
-  for (const end of endings.reverse()) await end()
 })
 
 it('writes what a person says into the program in front of them', async () => {

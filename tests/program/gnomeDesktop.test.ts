@@ -5,10 +5,11 @@ import { join } from 'node:path'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { createClient, type MessageBus } from 'dbus-native'
 import { PNG } from 'pngjs'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { openSession } from '../support/desktopSession'
 import { HOTKEY, press, release, switchDictationOn } from '../support/dictation'
+import { endAfterTests } from '../support/endings'
 import { eventually } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram } from './runProgram'
@@ -19,7 +20,7 @@ let program: RunningProgram
 let sound: SoundServer
 let home: string
 let bus: MessageBus
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 
 beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), 'gnome-'))
@@ -46,9 +47,6 @@ beforeAll(async () => {
   endings.push(sound.stop, deployment.close, user.close)
   program = await user.run(`--deployment=${deployment.origin}`)
   await signIn(program.page)
-})
-afterAll(async () => {
-  for (const end of endings.reverse()) await end()
 })
 
 /** The real desktop, with a screen that nobody sees. */

@@ -1,8 +1,9 @@
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { HEARD, NOTES, person, press, release, switchDictationOn } from '../support/dictation'
 import { openEditor } from '../support/editor'
+import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startLendingDesktop } from '../support/lendingDesktop'
 import { startWindowManager } from '../support/windowManager'
@@ -13,7 +14,7 @@ let sound: SoundServer
 /** The text field of another program, which has the focus. */
 let field: Locator
 const ASKED = ['Hold to dictate: CTRL+ALT+space', 'Allow remote interaction']
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 
 beforeAll(async () => {
   desktop = await startLendingDesktop()
@@ -38,9 +39,6 @@ beforeAll(async () => {
   const editor = await openEditor()
   endings.push(editor.close)
   field = editor.field
-})
-afterAll(async () => {
-  for (const end of endings.reverse()) await end()
 })
 
 it('dictates with keys that a Wayland desktop lends, and has it ask only once', async () => {

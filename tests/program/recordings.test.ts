@@ -5,8 +5,9 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
+import { endAfterTests } from '../support/endings'
 import { TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram } from './runProgram'
@@ -16,7 +17,7 @@ const run = promisify(execFile)
 let sound: SoundServer
 let program: RunningProgram
 let page: Page
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 
 beforeAll(async () => {
   sound = await startSoundServer()
@@ -26,9 +27,6 @@ beforeAll(async () => {
   program = await user.run(`--deployment=${deployment.origin}`)
   page = program.page
   await signIn(page)
-})
-afterAll(async () => {
-  for (const end of endings.reverse()) await end()
 })
 
 const open = (path: string) =>

@@ -1,26 +1,23 @@
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beforeAll, expect, it, vi } from 'vitest'
 import { startModelServer } from '../speech/modelServer'
+import { endAfterTests } from '../support/endings'
 import { signIn } from '../support/signIn'
 import { createUser, type UserOfProgram } from './runProgram'
 
 let user: UserOfProgram
 let page: Page
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 
 beforeAll(async () => {
   const models = await startModelServer()
   vi.stubEnv('LOOMWELL_SPEECH_CATALOG', models.catalog)
   const deployment = await createSampleDeployment()
   user = await createUser()
-  endings.push(models.stop, deployment.close, user.close)
+  endings.push(() => vi.unstubAllEnvs(), models.stop, deployment.close, user.close)
   page = (await user.run(`--deployment=${deployment.origin}`)).page
   await signIn(page)
-})
-afterAll(async () => {
-  vi.unstubAllEnvs()
-  for (const end of endings.reverse()) await end()
 })
 
 const button = (name: string) => page.getByRole('button', { name })

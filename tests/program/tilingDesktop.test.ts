@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import {
   HEARD,
@@ -16,11 +16,12 @@ import {
   release,
   switchDictationOn,
 } from '../support/dictation'
+import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { createUser } from './runProgram'
 
 let sound: SoundServer
-const endings: (() => unknown)[] = []
+const endings = endAfterTests()
 beforeAll(async () => {
   sound = await startSoundServer()
   const user = await createUser()
@@ -38,9 +39,6 @@ beforeAll(async () => {
   const program = await user.run()
   await switchDictationOn(program.page)
   await program.release()
-})
-afterAll(async () => {
-  for (const end of endings.reverse()) await end()
 })
 
 it('writes what a person says into a GTK program on another workspace', async () => {
