@@ -1,17 +1,9 @@
-import { localFormat } from '@renderer/kit/lib/localFormat'
-
-const timestamp = localFormat({
-  month: 'short',
-  day: 'numeric',
-  year: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
+import { dayYearAndTime } from '@renderer/kit/lib/dateAndTime'
 
 /** "Jan 4, 2027, 10:00 AM" */
 export function formatRecordingTimestamp(startedAt: string): string {
   const time = Date.parse(startedAt)
-  return timestamp.format(Number.isNaN(time) ? Date.now() : time)
+  return dayYearAndTime.format(Number.isNaN(time) ? Date.now() : time)
 }
 
 /** "42 sec", "12 min", "1 hr 05 min" */

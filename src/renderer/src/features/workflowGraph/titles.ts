@@ -1,3 +1,4 @@
+import { SCHEDULE_WEEKDAY_LABELS } from '@renderer/services/loomwell/schedules/recurrence'
 import {
   type AgentNode,
   isAgentNode,
@@ -8,9 +9,6 @@ import {
   type WorkflowRecurrence,
   type WorkflowTrigger,
 } from '@renderer/services/loomwell/workflows/graph'
-
-/** By the numbers that workflows use: 0 is Monday. */
-const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'] as const
 
 /** On one line, without white space around it. */
 export const normalizeWorkflowText = (text: string | null | undefined): string =>
@@ -112,7 +110,7 @@ function recurrenceText(recurrence: WorkflowRecurrence): string {
   }
   if (type === 'daily') return `Daily${timeOfDay(recurrence)}`
   if (type !== 'weekly') return 'Recurring schedule.'
-  const days = WEEKDAYS.filter((_, day) => weekdays?.includes(day)).join(', ')
+  const days = SCHEDULE_WEEKDAY_LABELS.filter((_, day) => weekdays?.includes(day)).join(', ')
   return `Weekly${days && ` on ${days}`}${timeOfDay(recurrence)}`
 }
 

@@ -6,6 +6,20 @@ export const dateAndTime = localFormat({
   timeStyle: 'short',
 })
 
+const DAY_AND_TIME = {
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+} as const
+
+/** "Jan 4, 10:00 AM", with the name of the month wherever the person lives. */
+export const dayAndTime = localFormat(DAY_AND_TIME)
+
+/** The same with the year. */
+export const DAY_YEAR_AND_TIME = { ...DAY_AND_TIME, year: 'numeric' } as const
+export const dayYearAndTime = localFormat(DAY_YEAR_AND_TIME)
+
 /** "Jan 4, 2027" */
 export const dateOnly = localFormat({ dateStyle: 'medium' })
 

@@ -1,4 +1,4 @@
-import { localFormat } from '@renderer/kit/lib/localFormat'
+import { dayAndTime } from '@renderer/kit/lib/dateAndTime'
 import type { HistoryEvent } from '@renderer/services/loomwell/history/versionRecords'
 
 const ACTION_LABELS: Record<string, string> = {
@@ -50,16 +50,9 @@ export const actorName = ({ actor }: HistoryEvent): string => actor?.label || ac
 export const pathTrail = ({ fromPath, toPath }: HistoryEvent): string =>
   [fromPath, toPath].filter(Boolean).join(' → ')
 
-const EVENT_DATE = localFormat({
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
-
 export function formatEventDate(time: string): string {
   const date = new Date(time)
-  return Number.isNaN(date.getTime()) ? time : EVENT_DATE.format(date)
+  return Number.isNaN(date.getTime()) ? time : dayAndTime.format(date)
 }
 
 /** The numbers of the versions that are kept, oldest first. */

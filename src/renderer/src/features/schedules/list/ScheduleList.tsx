@@ -3,7 +3,7 @@ import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
-import { localFormat } from '@renderer/kit/lib/localFormat'
+import { dayAndTime } from '@renderer/kit/lib/dateAndTime'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { describeScheduleCadence } from '@renderer/services/loomwell/schedules/scheduleText'
 import './ScheduleList.css'
@@ -53,13 +53,6 @@ export function ScheduleList(props: ScheduleListProps) {
   ))
 }
 
-const soon = localFormat({
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
-
 interface ScheduleCardProps {
   schedule: Schedule
   isSelected: boolean
@@ -78,7 +71,7 @@ function ScheduleCard({ schedule, isSelected, onSelect }: ScheduleCardProps) {
       </span>
       <span className="schedule-card-times">
         <span>{describeScheduleCadence(kind, recurrence, next_run)}</span>
-        {!Number.isNaN(nextRun) && <time>Next: {soon.format(nextRun)}</time>}
+        {!Number.isNaN(nextRun) && <time>Next: {dayAndTime.format(nextRun)}</time>}
       </span>
     </ListItemCard>
   )

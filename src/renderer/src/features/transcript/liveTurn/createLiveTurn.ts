@@ -11,7 +11,7 @@ import { reduceLiveTurnWarning, withoutReconnectWarnings } from './warnings'
 
 export interface LiveTurnHost {
   clock: Pick<Clock, 'now'>
-  /** Runs with the next frame of the display; answers what cancels it. */
+  /** Runs it with the next frame of the display. Returns a function that cancels this. */
   nextFrame(run: () => void): () => void
   /** Whether the turn is still the one to show, and the event one of its own. */
   isCurrent(meta?: ChatStreamEventMeta): boolean

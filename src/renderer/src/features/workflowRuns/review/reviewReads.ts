@@ -1,10 +1,10 @@
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import type { WorkflowReview } from '@renderer/services/loomwell/workflows/runRecords'
 import type { ResourceOptions } from '@renderer/services/reading/useResource'
+import { isRunOver } from '../runWording'
 import type { ReviewedStep, ReviewPanelProps } from './reviewedStep'
 
 const POLL_MS = 2000
-const MOVING = ['queued', 'running', 'waiting_for_human', 'needs_attention']
 
 /**
  * Refuses a review that is not the one that the person was asked for. One that they have seen stays, also when the
@@ -43,6 +43,6 @@ export function reviewReads(api: Pick<ReviewPanelProps['api'], 'review'>, step: 
       wasSeen = true
       return review
     },
-    pollMs: ({ status }) => (MOVING.includes(status) ? POLL_MS : null),
+    pollMs: (review) => (isRunOver(review) ? null : POLL_MS),
   } satisfies ResourceOptions<WorkflowReview>
 }

@@ -11,7 +11,7 @@ class ChatStoppedError extends Error {
   }
 }
 
-/** The first terminal event ends every wait of the turn; answers false for a later one. */
+/** The first terminal event ends every wait of the turn; returns false for a later one. */
 export function beginTerminalSettlement({ turn, call, tell }: TurnStep): boolean {
   if (isFinished(turn)) return false
   turn.terminalSettlementStarted = true

@@ -1,24 +1,15 @@
 import { counted } from '@shared/text/counted'
 import { safeInteger, wholeNumber } from '@shared/json/checks'
 import { isRecord } from '@shared/json/records'
-import { localFormat } from '@renderer/kit/lib/localFormat'
+import { DAY_YEAR_AND_TIME, dayYearAndTime } from '@renderer/kit/lib/dateAndTime'
 import { SCHEDULE_WEEKDAY_LABELS } from './recurrence'
 import { formatDateTimeLocalInTimeZone } from './zoneTimes'
 
-const DATE_TIME = {
-  month: 'short',
-  day: 'numeric',
-  year: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-} as const
-const dateTime = localFormat(DATE_TIME)
-const utcDateTime = new Intl.DateTimeFormat(undefined, { ...DATE_TIME, timeZone: 'UTC' })
+const utcDateTime = new Intl.DateTimeFormat(undefined, { ...DAY_YEAR_AND_TIME, timeZone: 'UTC' })
 
-export function formatScheduleDateTime(time: string | null | undefined): string {
-  const date = new Date(time ?? '')
-  return Number.isNaN(date.getTime()) ? '—' : dateTime.format(date)
-}
+/** "—" for what is no time. */
+export const formatScheduleDateTime = (time: string | null | undefined): string =>
+  dayYearAndTime.format(new Date(time ?? ''))
 
 const isClockPart = safeInteger(0)
 const isWeekday = wholeNumber(0, 6)

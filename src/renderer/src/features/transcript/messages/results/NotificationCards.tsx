@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
+import { DAY_YEAR_AND_TIME } from '@renderer/kit/lib/dateAndTime'
 import { localFormat } from '@renderer/kit/lib/localFormat'
 import { renderNotificationBody, type WikiLinkClick } from '@renderer/features/markdown'
 import { formatLoomwellError, isConflict } from '@renderer/services/loomwell/transport'
@@ -118,14 +119,7 @@ function useUndo(notificationId: string) {
   return { state, failure, run }
 }
 
-const scheduledTime = localFormat({
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-  hour12: true,
-})
+const scheduledTime = localFormat({ ...DAY_YEAR_AND_TIME, hour12: true })
 
 function formatScheduledTime(time: string): string {
   const date = new Date(time)
