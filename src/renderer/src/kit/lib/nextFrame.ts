@@ -10,6 +10,9 @@ export function nextFrame(run: () => void): () => void {
   return () => cancelAnimationFrame(handle)
 }
 
+/** For whoever is given a display: in tests a clock stands in for it. */
+export type NextFrame = typeof nextFrame
+
 /** Resolves when what has just been drawn can be seen. */
 export async function painted(): Promise<void> {
   await new Promise<void>(nextFrame)

@@ -1,6 +1,7 @@
 import type { Session } from '@shared/session'
 import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
+import type { NextFrame } from '@renderer/kit/lib/nextFrame'
 import type { StoreApi } from 'zustand/vanilla'
 import type { Transcript } from '@renderer/features/transcript'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
@@ -99,8 +100,7 @@ export interface ScopedChatPorts {
   chatStreams: ChatStreams
   conversationEvents: Pick<ConversationEvents, 'subscribeToConversationChatEvents'>
   clock: Clock
-  /** Runs with the next frame of the display; answers what cancels it. */
-  nextFrame(run: () => void): () => void
+  nextFrame: NextFrame
 }
 
 /** What the parts of one session share. */

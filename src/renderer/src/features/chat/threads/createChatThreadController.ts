@@ -1,5 +1,6 @@
 import { latest } from '@shared/async/latest'
 import type { LoomwellBridge } from '@shared/bridge'
+import type { NextFrame } from '@renderer/kit/lib/nextFrame'
 import { createStore } from 'zustand/vanilla'
 import { createCalendarActions } from './calendarThread'
 import { type ChatThread, newLocalChatKey, normalizeRestoredChatThreads } from './chatThread'
@@ -29,8 +30,7 @@ interface ChatPorts extends WorkspacePorts, Omit<ActivationPorts, 'drafts'> {
   reasoning: Pick<ReasoningEffortController, 'effortFor' | 'onChosen'>
   /** Absent on the web. */
   bridge?: Pick<LoomwellBridge, 'localBridge'>
-  /** Runs with the next frame of the display; answers what cancels it. */
-  nextFrame?(run: () => void): () => void
+  nextFrame?: NextFrame
 }
 
 const emptySession = (): ChatSessionSnapshot => ({

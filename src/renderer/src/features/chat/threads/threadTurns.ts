@@ -1,6 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla'
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { type NextFrame, nextFrame } from '@renderer/kit/lib/nextFrame'
 import {
   conversationMessagesForUi,
   messageText,
@@ -29,8 +29,7 @@ export interface ThreadTurnPorts extends Pick<ActivationPorts, 'drafts' | 'proje
   connection(): Connection | null
   list: ConversationList
   threads: ThreadActivation
-  /** Runs with the next frame of the display; answers what cancels it. */
-  nextFrame?(run: () => void): () => void
+  nextFrame?: NextFrame
 }
 
 /** The turns of all threads. Each thread follows one at a time, also while another is on screen. */

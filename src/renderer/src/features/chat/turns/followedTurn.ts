@@ -1,5 +1,6 @@
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
+import type { NextFrame } from '@renderer/kit/lib/nextFrame'
 import {
   appendSteeringWork,
   createLiveTurn,
@@ -21,8 +22,7 @@ export interface TurnHost extends StartPorts {
   session: Pick<Session, 'signal'>
   chatStreams: StartPorts['chatStreams'] &
     Pick<ChatStreams, 'cancelChatTurn' | 'sendChatStreamCommand'>
-  /** Runs with the next frame of the display; answers what cancels it. */
-  nextFrame(run: () => void): () => void
+  nextFrame: NextFrame
   port: TurnPort
 }
 

@@ -1,4 +1,5 @@
 import type { Clock } from '@shared/time/clock'
+import type { NextFrame } from '@renderer/kit/lib/nextFrame'
 import type { ChatStreamCallbacks, ChatStreamEventMeta } from '@renderer/services/chatStream'
 import type { LiveAnswer } from '../chatMessage'
 import { mergeConfirmedLivePreambles, resetLiveTurnForRetry } from './attempts'
@@ -11,8 +12,7 @@ import { reduceLiveTurnWarning, withoutReconnectWarnings } from './warnings'
 
 export interface LiveTurnHost {
   clock: Pick<Clock, 'now'>
-  /** Runs it with the next frame of the display. Returns a function that cancels this. */
-  nextFrame(run: () => void): () => void
+  nextFrame: NextFrame
   /** Whether the turn is still the one to show, and the event one of its own. */
   isCurrent(meta?: ChatStreamEventMeta): boolean
   show(answer: LiveAnswer): void
