@@ -8,11 +8,7 @@ import type {
   ChatConversationMessage,
   StoredTurnPresentation,
 } from '@renderer/services/loomwell/chatConversation'
-import {
-  type FileChange,
-  fileChangesFromActivities,
-  fileChangesFromToolSummaries,
-} from './activities/fileChange'
+import { type FileChange, fileChangesFromActivities } from './activities/fileChange'
 import {
   fileReadCountFromActivities,
   fileReadCountFromToolSummaries,
@@ -114,7 +110,7 @@ function shownMessage(
     fileReadCount: fileReadCountFromActivities(reads) ?? fileReadCountFromToolSummaries(summaries),
     readActivities:
       readActivitiesFromActivities(reads) ?? readActivitiesFromToolSummaries(summaries),
-    fileChanges: mergeFileChanges(changes ?? fileChangesFromToolSummaries(summaries), background),
+    fileChanges: mergeFileChanges(changes ?? fileChangesFromActivities(summaries), background),
     liveActivities: liveActivitiesFromActivities(activities),
     notificationSents: notificationSentsFromActivities(ofType.get('notification_sent')),
     scheduleChanges: scheduleChangesFromActivities(ofType.get('schedule_change')),

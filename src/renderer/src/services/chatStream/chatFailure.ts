@@ -70,12 +70,7 @@ const matchesAny = (patterns: readonly RegExp[]) => (lowerCased: string) =>
 const containsAny = (phrases: readonly string[]) => (lowerCased: string) =>
   phrases.some((phrase) => lowerCased.includes(phrase))
 
-export const isContextLengthError = matchesAny(CONTEXT_LENGTH_PATTERNS)
-export const isUpstreamTimeoutError = matchesAny(UPSTREAM_TIMEOUT_PATTERNS)
-export const isProviderUnavailableError = matchesAny(PROVIDER_UNAVAILABLE_PATTERNS)
-export const isRawSdkErrorBlob = matchesAny(RAW_SDK_ERROR_PATTERNS)
-
-export function isUpstreamProviderError(lowerCased: string): boolean {
+function isUpstreamProviderError(lowerCased: string): boolean {
   return (
     lowerCased.includes('provider returned error') ||
     lowerCased.includes('temporarily rate-limited upstream') ||
@@ -88,12 +83,12 @@ export function isUpstreamProviderError(lowerCased: string): boolean {
 /** The first match words the failure; what a relayed error quotes further on does not count. */
 const WORDINGS: readonly [matches: (lowerCased: string) => boolean, message: string][] = [
   [containsAny([STALE_TURN_PHRASE]), interruptedTurnErrorMessage],
-  [isContextLengthError, contextLengthErrorMessage],
-  [isUpstreamTimeoutError, upstreamTimeoutMessage],
+  [matchesAny(CONTEXT_LENGTH_PATTERNS), contextLengthErrorMessage],
+  [matchesAny(UPSTREAM_TIMEOUT_PATTERNS), upstreamTimeoutMessage],
   [isUpstreamProviderError, upstreamErrorMessage],
   [containsAny(STREAM_CLOSED_PHRASES), chatAiServerErrorMessage],
-  [isProviderUnavailableError, providerUnavailableMessage],
-  [isRawSdkErrorBlob, upstreamErrorMessage],
+  [matchesAny(PROVIDER_UNAVAILABLE_PATTERNS), providerUnavailableMessage],
+  [matchesAny(RAW_SDK_ERROR_PATTERNS), upstreamErrorMessage],
 ]
 
 /** What a person reads when a turn failed; a text of unknown shape is shown as it came. */

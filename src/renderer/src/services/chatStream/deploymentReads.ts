@@ -7,14 +7,11 @@ import {
   nullable,
   wholeNumber,
 } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
 import { encodeIdentifier, formQuery } from '@shared/loomwellProtocol'
 import { admit } from '../loomwell/invalidAnswer'
 import type { LoomwellTransport } from '../loomwell/transport'
 import { isChatConversation } from './conversation'
 import type { ChatStreamReads } from './reads'
-
-type Deployment = Pick<LoomwellTransport, 'fetchLoomwellJson'>
 
 const REFUSAL = 'The deployment sent another record than the one asked for.'
 
@@ -27,7 +24,9 @@ const isWorkPage = having({
 })
 
 /** Reads straight from the deployment, on the desktop too: a turn must not wait for the main process. */
-export function createChatStreamReads({ fetchLoomwellJson }: Deployment): ChatStreamReads {
+export function createChatStreamReads({
+  fetchLoomwellJson,
+}: Pick<LoomwellTransport, 'fetchLoomwellJson'>): ChatStreamReads {
   const pathOf = (conversationId: string) =>
     `/chat-conversations/${encodeIdentifier(conversationId)}`
   return {
@@ -42,25 +41,5 @@ export function createChatStreamReads({ fetchLoomwellJson }: Deployment): ChatSt
       const work = `${pathOf(conversationId)}/presentations/${encodeIdentifier(presentationId)}/work`
       return admit(await fetchLoomwellJson(work + query, { signal }), isWorkPage, REFUSAL)
     },
-  }
-}
-
-export interface CompanyWideSearchCapabilities {
-  /** The deployment can search the whole company. */
-  supported: boolean
-  /** This person may do so. */
-  eligible: boolean
-}
-
-/** Whether the composer may offer a search of the whole company. */
-export async function getCompanyWideSearchCapabilities(
-  { fetchLoomwellJson }: Deployment,
-  signal: AbortSignal,
-): Promise<CompanyWideSearchCapabilities> {
-  const answer = await fetchLoomwellJson('/knowledge/capabilities', { signal })
-  const search = isRecord(answer) && isRecord(answer.companyWideSearch) && answer.companyWideSearch
-  return {
-    supported: search !== false && search.supported === true,
-    eligible: search !== false && search.eligible === true,
   }
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useIsOffered } from '@renderer/services/reading/useIsOffered'
 import { localValues } from '@renderer/kit/lib/storedValues'
-import { getCompanyWideSearchCapabilities } from '@renderer/services/chatStream'
+import { maySearchEverywhere } from '@renderer/services/loomwell/knowledge/search'
 import type { Connection } from '@renderer/services/session/connection'
 import type { InstanceRoster } from '@renderer/services/session/instanceRoster'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
@@ -12,10 +12,8 @@ const CHECK_INTERVAL_MS = 60_000
 
 const keyOf = (scopeKey: string) => `${PREFERENCE_KEY}.${encodeURIComponent(scopeKey)}`
 
-async function maySearchEverywhere({ transport }: Connection, signal: AbortSignal) {
-  const { supported, eligible } = await getCompanyWideSearchCapabilities(transport, signal)
-  return supported && eligible
-}
+const isSearchOffered = ({ transport }: Connection, signal: AbortSignal) =>
+  maySearchEverywhere(transport, signal)
 
 /** Whether searches reach beyond the spaces that the person belongs to. */
 export interface FilesSearch {
@@ -36,7 +34,7 @@ export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
 ): FilesSearch {
-  const isAvailable = useIsOffered(connection, maySearchEverywhere, { pollMs: CHECK_INTERVAL_MS })
+  const isAvailable = useIsOffered(connection, isSearchOffered, { pollMs: CHECK_INTERVAL_MS })
 
   const [preference, setPreference] = useState(() => storedPreference(scopeKey))
   if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))

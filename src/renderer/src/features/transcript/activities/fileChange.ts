@@ -84,6 +84,3 @@ function fileChange(change: JsonRecord): FileChange | undefined {
 
 export const fileChangesFromActivities = (activities: unknown): readonly FileChange[] | undefined =>
   filledList(storedRecords(activities).flatMap((activity) => fileChange(activity) ?? []))
-
-/** Summaries tell of changes in the same words as activities do. */
-export const fileChangesFromToolSummaries = fileChangesFromActivities

@@ -10,7 +10,7 @@ import {
 import {
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,
-  mergeConnectorConnectionRequests,
+  appendNew,
   notificationSentsFromActivities,
   scheduleChangesFromActivities,
 } from './turnOutcomes'
@@ -230,8 +230,6 @@ test('a connection is requested once', () => {
     request,
     { ...request, request_id: 'c2' },
   ])
-  expect(
-    mergeConnectorConnectionRequests(requests, other)?.map(({ requestId }) => requestId),
-  ).toEqual(['c1', 'c2'])
-  expect(mergeConnectorConnectionRequests(requests, undefined)).toBe(requests)
+  const joined = appendNew(requests, other, ({ requestId }) => requestId)
+  expect(joined?.map(({ requestId }) => requestId)).toEqual(['c1', 'c2'])
 })

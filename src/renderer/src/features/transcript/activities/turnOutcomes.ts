@@ -189,9 +189,3 @@ export function appendNew<T>(
   const known = new Set(listed?.map(keyOf))
   return [...(listed ?? []), ...incoming.filter((record) => !known.has(keyOf(record)))]
 }
-
-export const mergeConnectorConnectionRequests = (
-  current: readonly ConnectorConnectionRequest[] | undefined,
-  incoming: readonly ConnectorConnectionRequest[] | undefined,
-): readonly ConnectorConnectionRequest[] | undefined =>
-  appendNew(current, incoming, ({ requestId }) => requestId)

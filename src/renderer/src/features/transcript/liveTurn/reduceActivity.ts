@@ -16,7 +16,6 @@ import {
   appendNew,
   connectorConnectionRequestsFromActivities,
   documentVersionRestoreRequestsFromActivities,
-  mergeConnectorConnectionRequests,
   notificationSentsFromActivities,
   scheduleChangesFromActivities,
   upsertScheduleChange,
@@ -110,9 +109,10 @@ function outcomesWith(activity: ChatStreamActivity, outcomes: TurnOutcomes): Tur
       documentVersionRestoreRequestsFromActivities([activity]),
       ({ requestId }) => requestId,
     ),
-    connectorConnectionRequests: mergeConnectorConnectionRequests(
+    connectorConnectionRequests: appendNew(
       outcomes.connectorConnectionRequests,
       connectorConnectionRequestsFromActivities([activity]),
+      ({ requestId }) => requestId,
     ),
   }
 }

@@ -7,7 +7,7 @@ import { createClassificationClient } from '../classification'
 import { runtimes } from '../testing/runtimes'
 import { createKnowledgeClient } from './knowledgeClient'
 import { createDocumentAccessClient } from './documentAccess'
-import { normalizeKnowledgeSearch } from './search'
+import { maySearchEverywhere, normalizeKnowledgeSearch } from './search'
 import { createSpacesClient, normalizeKnowledgeFolder } from './spaces'
 
 const DOCUMENT = 'engineering/Notes/Supplier call.md'
@@ -188,4 +188,16 @@ it('reads search results as far as the deployment describes them', () => {
     ],
   })
   expect(normalizeKnowledgeSearch({})).toEqual({ results: [] })
+})
+
+it.each([
+  [{ companyWideSearch: { supported: true, eligible: true } }, true],
+  [{ companyWideSearch: { supported: true, eligible: 'yes' } }, false],
+  [{ companyWideSearch: { supported: false, eligible: true } }, false],
+  [{ companyWideSearch: [{ supported: true }] }, false],
+  [undefined, false],
+])('lets a person search the whole company where %j says so: %s', async (answer, isAllowed) => {
+  const transport = { fetchLoomwellJson: () => Promise.resolve(answer) }
+  const { signal } = new AbortController()
+  expect(await maySearchEverywhere(transport, signal)).toBe(isAllowed)
 })

@@ -1,6 +1,7 @@
 import { anything, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
-import { textOf } from '@shared/json/records'
+import { isRecord, recordOf, textOf } from '@shared/json/records'
 import { isClassification } from '../classification'
+import type { LoomwellTransport } from '../transport'
 
 const isSearchStatus = oneOf(['complete', 'partial', 'unavailable'])
 const isResult = having(
@@ -55,3 +56,13 @@ export const normalizeKnowledgeSearch = ({
   searchStatus: isSearchStatus(search_status) ? search_status : undefined,
   results: (results ?? []).filter(isResult).map(toSearchResult),
 })
+
+/** Whether the deployment lets this person search the whole company. */
+export async function maySearchEverywhere(
+  { fetchLoomwellJson }: Pick<LoomwellTransport, 'fetchLoomwellJson'>,
+  signal: AbortSignal,
+): Promise<boolean> {
+  const answer = await fetchLoomwellJson('/knowledge/capabilities', { signal })
+  const { companyWideSearch: search } = recordOf(answer)
+  return isRecord(search) && search.supported === true && search.eligible === true
+}
