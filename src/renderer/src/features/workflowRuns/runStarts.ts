@@ -3,7 +3,7 @@ import { type Checked, having, listOf, number, text } from '@shared/json/checks'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import { type ChangePlace, createIntentKeys } from '@renderer/services/saving/intentKeys'
-import { type Connection, useConnection } from '@renderer/services/session/connection'
+import { useConnection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 
 type SeenRun = Pick<WorkflowRun, 'accepted_at' | 'source_kind' | 'workflow_id'>
