@@ -82,9 +82,23 @@ const file = (path: string) => ({
 
 it('marks in the name of a file only what stands there', () => {
   const files = [file('launch/Notes.md'), file('company/Launch.md')]
-  expect(createFileFinder(files)('launch')).toMatchObject([
+  expect(createFileFinder(files)('launch').rows).toMatchObject([
     { title: 'Launch.md', ranges: [{ start: 0, end: 6 }] },
     { title: 'Notes.md', ranges: [] },
+  ])
+})
+
+it.each([
+  ['steel', ['Steel.md'], false],
+  // Where nothing better is found, the letters may be meant as they are.
+  ['sfll', ['Safety test for all plugs.md', 'Safety test for reseller lamps.md'], true],
+  ['safplu', ['Safety test for all plugs.md'], false],
+])('finds files for "%s"', (query, expected, areScattered) => {
+  const files = ['Safety test for reseller lamps.md', 'Safety test for all plugs.md', 'Steel.md']
+  const found = createFileFinder(files.map(file))(query)
+  expect([found.rows.map(({ title }) => title), found.areScattered]).toEqual([
+    expected,
+    areScattered,
   ])
 })
 
@@ -105,6 +119,6 @@ it.each([
   const scattered = { id: 'chat', title: 'Partner price in a weak year' }
   const actions = buildCommandActions({ ...ports, recentConversations: [scattered] })
   const files = ['Paper.md', 'Recordings.md', 'Hazard about colour.md'].map(file)
-  const rows = [...actionRows(query, actions), ...createFileFinder(files)(query)]
+  const rows = [...actionRows(query, actions), ...createFileFinder(files)(query).rows]
   expect(bestRow(rows)?.title).toBe(best)
 })

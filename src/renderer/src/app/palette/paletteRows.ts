@@ -88,20 +88,24 @@ export function actionRows(
   )
 }
 
+export interface FoundFiles {
+  rows: readonly PaletteRow[]
+  /** The letters are scattered over each of them: whatever else is found is more likely to be meant. */
+  areScattered: boolean
+}
+
 /**
  * Finds files while somebody types. More letters only narrow what fewer have found, and whoever goes back
  * sees again what was there.
  */
-export function createFileFinder(
-  files: readonly IndexedFile[],
-): (query: string) => readonly PaletteRow[] {
-  const known = new Map<string, { all: readonly IndexedFile[]; rows: readonly PaletteRow[] }>()
-  known.set('', { all: files, rows: [] })
+export function createFileFinder(files: readonly IndexedFile[]): (query: string) => FoundFiles {
+  const known = new Map<string, FoundFiles & { all: readonly IndexedFile[] }>()
+  known.set('', { all: files, rows: [], areScattered: false })
 
   return (query) => {
     const typed = lowerCase(query)
     let before = known.get(typed)
-    if (before) return before.rows
+    if (before) return before
     for (let end = typed.length - 1; !before; end -= 1) before = known.get(typed.slice(0, end))
 
     const scoreOf = pathScorer(typed)
@@ -111,11 +115,16 @@ export function createFileFinder(
       if (score !== null) all.push(file)
       return score
     }
-    const rows = bestMatches(before.all, scoreFile, MAX_FILE_RESULTS).map((file) =>
-      fileRow(typed, file),
-    )
-    known.set(typed, { all, rows })
-    return rows
+    const isWhole = ({ path }: IndexedFile) => {
+      const match = fuzzyMatchPath(typed, path)
+      return match !== null && !isScattered(typed, path, match)
+    }
+    let best = bestMatches(before.all, scoreFile, MAX_FILE_RESULTS, isWhole)
+    const areScattered = best.length === 0 && all.length > 0
+    if (areScattered) best = bestMatches(all, ({ path }) => scoreOf(path), MAX_FILE_RESULTS)
+    const found = { all, rows: best.map((file) => fileRow(typed, file)), areScattered }
+    known.set(typed, found)
+    return found
   }
 }
 
@@ -124,11 +133,13 @@ function bestMatches<Item>(
   items: readonly Item[],
   scoreOf: (item: Item) => number | null,
   count: number,
+  isWanted?: (item: Item) => boolean,
 ): Item[] {
   const best: { item: Item; score: number }[] = []
   for (const item of items) {
     const score = scoreOf(item)
     if (score === null || score <= (best[count - 1]?.score ?? -Infinity)) continue
+    if (isWanted && !isWanted(item)) continue
     const place = best.findIndex((other) => other.score < score)
     best.splice(place < 0 ? best.length : place, 0, { item, score })
     if (best.length > count) best.pop()

@@ -49,12 +49,15 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   const isSearchingContents = contents.status === 'loading'
 
   const files = findFiles(query)
-  const isAlone = files.length === 0 && contents.results.length === 0 && !isSearchingContents
+  const isInContents = contents.results.length > 0 || isSearchingContents
+  const isAlone = files.rows.length === 0 && !isInContents
+  const found = onlyDocuments ? NO_ROWS : actionRows(query, actions, isAlone)
+  const hasBetter = files.areScattered && (found.length > 0 || isInContents)
 
   const groups: PaletteGroup[] = [
     { title: 'Recent', rows: query ? NO_ROWS : recent },
-    { title: 'Actions', rows: onlyDocuments ? NO_ROWS : actionRows(query, actions, isAlone) },
-    { title: 'Files', rows: files, isLoading: isSearchingFiles },
+    { title: 'Actions', rows: found },
+    { title: 'Files', rows: hasBetter ? NO_ROWS : files.rows, isLoading: isSearchingFiles },
     {
       title: 'Contents',
       rows: contents.results.map(contentRow),
