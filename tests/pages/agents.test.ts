@@ -46,6 +46,9 @@ it('keeps the text of a form through another page, and gives the focus back', as
   await page.keyboard.press('Escape')
   await form.waitFor({ state: 'detached' })
   expect(await page.locator(':focus').count()).toBe(1)
+  // Whoever commits now would take the half for the whole.
+  const commitAll = page.getByRole('button', { name: 'Commit all drafts' })
+  await expect.poll(() => commitAll.getAttribute('aria-description')).toMatch(/unsaved changes/)
   await page.getByRole('button', { name: 'Inbox' }).first().click()
   await page.goBack()
   await drafts()

@@ -38,6 +38,9 @@ interface AgentDraftPanelProps {
   children: ReactNode
 }
 
+/** A commit would leave out what people have typed, and take the draft from the list that reminds them of it. */
+const UNSAVED = 'has unsaved changes. Edit it first, then update or discard it.'
+
 /** The drafts that wait to be committed, each with what it changes. */
 export function AgentDraftPanel(props: AgentDraftPanelProps) {
   const { unsaved, committing, isDiscarding, children } = props
@@ -63,7 +66,9 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           variant={reviews.length > 0 ? 'primary' : 'secondary'}
           aria-label="Commit all drafts"
           loading={committing === 'all'}
-          disabled={reviews.length === 0 && 'There are no drafts.'}
+          disabled={
+            reviews.length === 0 ? 'There are no drafts.' : unsaved.size > 0 && `A draft ${UNSAVED}`
+          }
           waiting={isBusy}
           onClick={onCommitAll}
         >
@@ -143,6 +148,7 @@ function Draft({
             subject={draftMark(draft)}
             aria-label={`Commit ${name || 'agent'} draft`}
             loading={committing === selector}
+            disabled={unsaved.has(selector) && `This draft ${UNSAVED}`}
             onClick={() => onCommit(selector)}
           >
             Commit

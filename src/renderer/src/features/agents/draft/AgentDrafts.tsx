@@ -8,7 +8,7 @@ import { useDraftReviews } from '../useAgentReviews'
 import { AgentDraftPanel, type DraftReview } from './AgentDraftPanel'
 import { AgentNotices } from './AgentNotices'
 import type { NameOf } from './changes'
-import { hasUnsavedForm } from './createDraftEditor'
+import { forgetUnsavedForm, hasUnsavedForm } from './createDraftEditor'
 import { OpenDraftEditor } from './OpenDraftEditor'
 
 interface AgentDraftsProps {
@@ -40,7 +40,8 @@ export function AgentDrafts(props: AgentDraftsProps) {
   }
   async function discardAll() {
     setDiscarding('running')
-    await catalogue.discardAll()
+    if (await catalogue.discardAll())
+      await Promise.all([...unsaved].map((selector) => forgetUnsavedForm(connection, selector)))
     setDiscarding(null)
   }
 

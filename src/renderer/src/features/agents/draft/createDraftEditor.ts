@@ -75,6 +75,12 @@ export async function hasUnsavedForm(connection: Connection, selector: string): 
   return (await keptValuesOf(connection, 'agent', isKept).read(selector)).length > 0
 }
 
+export async function forgetUnsavedForm(connection: Connection, selector: string): Promise<void> {
+  const kept = keptValuesOf(connection, 'agent', isKept)
+  await kept.read(selector)
+  kept.keep(selector, null)
+}
+
 export const isDirty = ({ base, form }: Pick<DraftEditorState, 'base' | 'form'>): boolean =>
   !hasSameContent(base, form)
 
