@@ -111,6 +111,7 @@ export function ComboBox<Value extends string>({
           'combo-box',
           `combo-box--${appearance}`,
           stacked && 'combo-box--stacked',
+          selected?.hint && 'has-hint',
         )}
       >
         {appearance === 'search' && <Search className="combo-box-search-icon" />}
