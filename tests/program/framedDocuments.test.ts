@@ -206,7 +206,7 @@ it('leaves the keyboard to whoever answers a letter with a drawing that nobody c
   await page.waitForTimeout(1000)
   await page.keyboard.type('Still here')
   await body.getByText('Still here').waitFor({ timeout: 5000 })
-  await page.getByText('This part of the e-mail is too complex to show').waitFor()
+  await page.getByText('This signature is too complex to show').waitFor()
 })
 
 it('runs no script that got into its own page as text', async () => {

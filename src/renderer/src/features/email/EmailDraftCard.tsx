@@ -115,6 +115,7 @@ export function EmailDraftCard({
           {state.previewHtml && (
             <EmailFrame
               title={`Email preview: ${edits.subject || 'Draft'}`}
+              what="This preview"
               html={state.previewHtml}
             />
           )}
@@ -171,7 +172,11 @@ function EmailSignature({ state, isWaiting, onRetry }: EmailSignatureProps) {
     return (
       <div className="email-signature">
         {hasColours(signaturePreviewHtml) ? (
-          <EmailFrame title="Read-only email signature" html={signaturePreviewHtml} />
+          <EmailFrame
+            title="Read-only email signature"
+            what="This signature"
+            html={signaturePreviewHtml}
+          />
         ) : (
           // A blank line would begin another text.
           <MarkdownMessage

@@ -11,8 +11,15 @@ const PLAIN_STYLE =
 const PAPER_STYLE =
   '<style>:root{background:#fff}body{margin:8px;font:13px/20px system-ui,sans-serif}</style>'
 
+interface EmailFrameProps {
+  title: string
+  /** What it is called where it can't be shown. */
+  what: string
+  html: string
+}
+
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
-export function EmailFrame({ title, html }: { title: string; html: string }) {
+export function EmailFrame({ title, what, html }: EmailFrameProps) {
   const isPlain = !hasColours(html)
   const save = useFileSaving()
   return (
@@ -27,7 +34,7 @@ export function EmailFrame({ title, html }: { title: string; html: string }) {
       }}
       isLaidOut={isLaidOut}
       instead={{
-        what: 'This part of the e-mail',
+        what,
         onSave: () => save(new Blob([html], { type: 'text/html' }), `${title}.html`),
       }}
       html={letterPage((isPlain ? PLAIN_STYLE : PAPER_STYLE) + html)}
