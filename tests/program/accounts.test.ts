@@ -100,7 +100,7 @@ it('connects an account although the program was gone when the person came back'
   await button('Disconnect Google').click()
   await button('Disconnect').click()
   const google = page.locator('[data-connector-key=google]')
-  await google.getByRole('button', { name: 'Connect' }).click()
+  await google.getByRole('button', { name: 'Connect', exact: true }).click()
   const opened = await openedPage()
   await program.kill()
   const { id } = northlight.providers.decide(opened, { email: 'ines@restarted.example' })
