@@ -51,14 +51,17 @@ it('writes what a person says into a GTK program on another workspace', async ()
   press(...HOTKEY)
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
-  // The text comes by way of the clipboard, right before it is pasted.
-  const copied = () =>
-    execFileSync('xclip', ['-o', '-selection', 'clipboard'], {
+  const selected = () =>
+    execFileSync('xclip', ['-o', '-selection', 'primary'], {
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
     })
-  await eventually(() => expect(copied()).toMatch(HEARD), TRANSCRIPTION_MS)
-  await sleep(500)
+  await eventually(async () => {
+    // Keys of a person and of the program at the same moment would make another command.
+    await sleep(500)
+    person('key', 'ctrl+a')
+    expect(selected()).toMatch(HEARD)
+  }, TRANSCRIPTION_MS)
   person('key', 'Return')
   expect(await typed).toMatch(HEARD)
 })
