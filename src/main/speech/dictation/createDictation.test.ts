@@ -146,6 +146,13 @@ it('shows the pill from the hold until the text is pasted', async () => {
   expect([pill().isShown, dictation.isDictationCapturing()]).toEqual([false, false])
 })
 
+it('tells the page of the pill again that it listens when the page has loaded late', async () => {
+  await speak()
+  pill().window.sent.length = 0
+  pill().window.note('app:renderer-ready')
+  expect(pillStates()).toEqual(['held'])
+})
+
 it('takes a short press for a key of another program, and hears the hold right after it', async () => {
   keys.down('Control', 'Alt')
   keys.up('Alt')

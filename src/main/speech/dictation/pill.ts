@@ -1,5 +1,5 @@
 import type { DesktopHost } from '@loomwell/desktop-host'
-import type { DictationOverlayState } from '@shared/bridge'
+import type { BridgeNoteChannel, DictationOverlayState } from '@shared/bridge'
 import type { Clock } from '@shared/time/clock'
 import { createOverlayPage } from '../../windows/overlayPage'
 
@@ -22,17 +22,26 @@ export interface Pill {
 }
 
 export interface PillDeps {
-  host: Pick<DesktopHost, 'windows' | 'screen' | 'notifications'>
+  host: Pick<DesktopHost, 'bridge' | 'windows' | 'screen' | 'notifications'>
   clock: Clock
 }
 
+const PAGE_LISTENS: BridgeNoteChannel = 'app:renderer-ready'
+
 export function createPill({ host, clock }: PillDeps): Pill {
-  const page = createOverlayPage(host.windows, 'pill.html', { ...SIZE, channels: [] })
+  const page = createOverlayPage(host.windows, 'pill.html', { ...SIZE, channels: [PAGE_LISTENS] })
+  let state: DictationOverlayState = 'idle'
   let isWanted = false
   let cancelHiding = () => {}
   let withdrawNotification: (() => void) | null = null
 
-  const setState = (state: DictationOverlayState) => page.current()?.send('overlay:state', state)
+  const send = () => page.current()?.send('overlay:state', state)
+  function setState(next: DictationOverlayState) {
+    state = next
+    send()
+  }
+  // People can speak before the page has loaded, and while it loads again after a crash.
+  host.bridge.on(PAGE_LISTENS, send)
 
   async function place() {
     const area = await host.screen.workAreaNear('pointer')

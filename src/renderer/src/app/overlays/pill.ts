@@ -41,6 +41,7 @@ if (window.overlay) {
     rms = next
   })
   window.overlay.onState(enter)
+  window.loomwell?.app.signalReady()
 } else {
   console.warn('[overlay] The bridge of the program was not found.')
 }
