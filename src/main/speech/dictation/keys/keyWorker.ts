@@ -1,4 +1,4 @@
-import { parentPort } from 'node:worker_threads'
+import { parentPort, workerData } from 'node:worker_threads'
 import { systemClock } from '@shared/time/clock'
 import { UiohookKey, uIOhook } from 'uiohook-napi'
 import { insertNativeText, macTextBackend } from '../macText'
@@ -8,6 +8,9 @@ import { serveKeys } from './serveKeys'
 
 if (!parentPort) throw new Error('The keyboard is watched in a thread of its own.')
 const port = parentPort
+const isLoaded = workerData as Int32Array
+Atomics.store(isLoaded, 0, 1)
+Atomics.notify(isLoaded, 0)
 
 const isLinux = process.platform === 'linux'
 

@@ -16,7 +16,10 @@ export interface KeyWorkerListener {
   ended(error?: Error): void
 }
 
-/** Two threads that watch the keyboard at once would crash the program, so each waits for the one before. */
+/**
+ * Two threads that watch the keyboard at once would crash the program, so each waits for the one before. So would a
+ * thread that is ended while it loads, also by the end of the program.
+ */
 let free: Promise<unknown> = Promise.resolve()
 
 /** Starts the thread, whose script is built beside the program's own. */
@@ -25,7 +28,11 @@ export function openKeyWorker(script: string, { hear, ended }: KeyWorkerListener
   const opened = free.then(() => {
     clearTimeout(hanging)
     if (!isWanted) return null
-    const worker = new Worker(script)
+    const isLoaded = new Int32Array(new SharedArrayBuffer(4))
+    const worker = new Worker(script, { workerData: isLoaded })
+    const waitUntilLoaded = () => void Atomics.wait(isLoaded, 0, 0, HANGING_MS)
+    process.once('exit', waitUntilLoaded)
+    worker.once('exit', () => process.off('exit', waitUntilLoaded))
     worker.on('message', hear)
     worker.on('error', ended)
     worker.on('exit', () => ended())
@@ -42,7 +49,6 @@ export function openKeyWorker(script: string, { hear, ended }: KeyWorkerListener
   async function end() {
     isWanted = false
     const thread = await opened
-    // It would crash the program, too, if it were ended while it loads.
     await thread?.loaded
     await thread?.worker.terminate()
   }
