@@ -11,6 +11,9 @@ export interface Size {
 const READING = 0.75
 const MARGIN = 20
 
+/** What the buttons that zoom take at the lower right, with the space around them. */
+export const BUTTONS: Size = { width: 54, height: 110 }
+
 /** The library takes shares of the canvas; here they are shares of what is shown. */
 const padding = (share: number) => `${(50 * share) / (1 + share)}%` as const
 
@@ -42,15 +45,23 @@ export function viewOfStep(id: string, drawing: Drawing, size: Size): Viewport {
   }
   // Where there is no room for a second card, its routes say more than larger letters.
   const largest = shown.length === 1 && cards.length > 1 ? READING : 1
-  return getViewportForBounds(
-    boundsOf(shown),
-    size.width,
-    size.height,
-    READING,
-    largest,
-    padding(0.35),
-  )
+  const bounds = boundsOf(shown)
+  const { width, height } = size
+  const view = getViewportForBounds(bounds, width, height, READING, largest, padding(0.35))
+  return besideButtons(view, bounds, size)
 }
+
+/** Moves cards that the buttons would cover to the left, as far as there is room. */
+function besideButtons(view: Viewport, bounds: Bounds, { width, height }: Size): Viewport {
+  const { x, y, zoom } = view
+  const left = x + bounds.x * zoom
+  const covered = left + bounds.width * zoom - (width - BUTTONS.width)
+  const isAbove = y + (bounds.y + bounds.height) * zoom <= height - BUTTONS.height
+  if (isAbove || covered <= 0) return view
+  return { x: x - Math.min(covered, Math.max(0, left - MARGIN / 2)), y, zoom }
+}
+
+type Bounds = ReturnType<typeof boundsOf>
 
 function boundsOf(cards: PlacedCard[]) {
   const x = Math.min(...cards.map((card) => card.x))
