@@ -251,12 +251,23 @@ it('starts a workflow once when no answer comes, and again once that run was see
   const open = () =>
     page.getByRole('link', { name: 'Weekly launch report', exact: true }).first().click()
   const run = page.getByRole('button', { name: 'Run', exact: true })
+  const loseAnswer = async () => {
+    faults.add({ path: /\/run$/, cut: 'answer', afterBytes: 1 })
+    await run.click()
+    await page.locator('.workflow-notices').waitFor()
+  }
   await open()
-  faults.add({ path: /\/run$/, cut: 'answer', afterBytes: 1 })
-  await run.click()
-  await page.locator('.workflow-notices').waitFor()
+  await loseAnswer()
+  // Whoever looks at its runs beside the error, and tries again there, means the same one.
+  await page.getByRole('tab', { name: 'Flow Log' }).click()
+  await page.getByRole('table', { name: 'Runs' }).waitFor()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.waitForURL(/\/runs\//)
   expect(data.workflowRuns.runs).toHaveLength(before + 1)
 
+  await page.getByRole('link', { name: 'Flow Log' }).click()
+  await loseAnswer()
+  expect(data.workflowRuns.runs).toHaveLength(before + 2)
   await page.getByRole('link', { name: 'Workflows' }).first().click()
   await page.getByRole('tab', { name: 'Flow Log' }).click()
   await page.getByRole('table', { name: 'Runs' }).waitFor()
@@ -264,5 +275,5 @@ it('starts a workflow once when no answer comes, and again once that run was see
   await open()
   await run.click()
   await page.waitForURL(/\/runs\//)
-  expect(data.workflowRuns.runs).toHaveLength(before + 2)
+  expect(data.workflowRuns.runs).toHaveLength(before + 3)
 })

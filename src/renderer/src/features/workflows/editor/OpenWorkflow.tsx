@@ -164,6 +164,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
             <WorkflowFeedback
               error={error || loadError}
               loading={false}
+              tone={error ? 'danger' : undefined}
               retry={error ? retry : refresh}
             />
           </div>
@@ -227,7 +228,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
                 api={api}
                 workflowId={id}
                 workflows={[workflow]}
-                isRunUncertain={error !== ''}
+                isRunUncertain={isBusy || error !== ''}
               />
             </div>
           )}
