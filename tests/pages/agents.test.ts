@@ -22,8 +22,11 @@ it('changes an agent by chat while its form is open, and commits both by keyboar
   await form.getByLabel('Description').fill('Reads first')
 
   site.deployment.data.builder.untold = 2
+  site.deployment.faults.add({ path: /\/messages$/, answer: { status: 503 } })
   await builder().fill('The researcher names its sources.')
   await builder().press('Enter')
+  await page.getByRole('button', { name: 'Retry' }).press('Enter')
+  expect(await builder().evaluate((field) => field.matches(':focus'))).toBe(true)
   const log = page.getByRole('log', { name: 'Agent Builder timeline' })
   await log.getByText('Builder finished.').waitFor()
   const instructions = form.getByLabel('Instructions')

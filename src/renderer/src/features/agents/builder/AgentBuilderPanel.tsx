@@ -1,5 +1,5 @@
 import { Bot } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import {
   BuilderComposer,
@@ -28,7 +28,7 @@ interface AgentBuilderPanelProps {
 /** A chat in which people say how their agents should change. */
 export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
   const state = useStore(builder.store)
-  const { openChat, timeline, error, canRetry, isOpening } = state
+  const { openChat, error } = state
   const header = <Header builder={builder} state={state} />
   if (!openChat)
     return (
@@ -43,21 +43,7 @@ export function AgentBuilderPanel({ builder, names }: AgentBuilderPanelProps) {
     )
   return (
     <div className="agent-builder">
-      <BuilderPanel
-        label="Agent Builder"
-        logLabel="Agent Builder timeline"
-        header={header}
-        count={timeline.rows.filter(({ kind }) => kind === 'request').length}
-        error={error}
-        onRetry={canRetry ? builder.retry : undefined}
-        composer={<Composer builder={builder} state={state} />}
-      >
-        {timeline.rows.length === 0 && <EmptyTimeline {...{ isOpening, error }} />}
-        {timeline.rows.map((row) => (
-          <TimelineEntry key={row.id} row={row} names={names} />
-        ))}
-        {isWorking(timeline) && <LiveStatus label="Building Agents" />}
-      </BuilderPanel>
+      <Conversation {...{ builder, state, names, header }} />
     </div>
   )
 }
@@ -135,8 +121,13 @@ function Header({ builder, state }: PartProps) {
   )
 }
 
-function Composer({ builder, state }: PartProps) {
-  const { openChat, running, isOpening, timeline } = state
+interface ConversationProps extends PartProps {
+  names: BuilderNames
+  header: ReactNode
+}
+
+function Conversation({ builder, state, names, header }: ConversationProps) {
+  const { openChat, running, isOpening, timeline, error, canRetry } = state
   const { rows } = timeline
   const requests = useMemo(
     () => (isOpening ? null : rows.filter((row) => row.kind === 'request')),
@@ -147,21 +138,42 @@ function Composer({ builder, state }: PartProps) {
     requests,
     onArrived: builder.clearError,
   })
+  const [isUnsent, setIsUnsent] = useState(false)
+  async function sendText() {
+    setIsUnsent(!(await send(builder.send)))
+  }
+  const retry = isUnsent && text.trim() ? () => void sendText() : builder.retry
 
   return (
-    <BuilderComposer
-      label="Message Agent Builder"
-      placeholder="Describe a change or ask about this draft…"
-      sendLabel="Send message"
-      stopLabel="Stop Agent Builder"
-      hint="Enter to send · Shift+Enter for a new line"
-      text={text}
-      onChange={write}
-      onSend={() => void send(builder.send)}
-      onStop={() => void builder.stop()}
-      isWorking={isWorking(timeline)}
-      isWaiting={running.has('send') || running.has('stop') || isOpening}
-      obstacle={isReadOnly(state) && 'This chat is archived. Continue in a new one.'}
-    />
+    <BuilderPanel
+      label="Agent Builder"
+      logLabel="Agent Builder timeline"
+      header={header}
+      count={rows.filter(({ kind }) => kind === 'request').length}
+      error={error}
+      onRetry={canRetry ? retry : undefined}
+      composer={
+        <BuilderComposer
+          label="Message Agent Builder"
+          placeholder="Describe a change or ask about this draft…"
+          sendLabel="Send message"
+          stopLabel="Stop Agent Builder"
+          hint="Enter to send · Shift+Enter for a new line"
+          text={text}
+          onChange={write}
+          onSend={() => void sendText()}
+          onStop={() => void builder.stop()}
+          isWorking={isWorking(timeline)}
+          isWaiting={running.has('send') || running.has('stop') || isOpening}
+          obstacle={isReadOnly(state) && 'This chat is archived. Continue in a new one.'}
+        />
+      }
+    >
+      {rows.length === 0 && <EmptyTimeline {...{ isOpening, error }} />}
+      {rows.map((row) => (
+        <TimelineEntry key={row.id} row={row} names={names} />
+      ))}
+      {isWorking(timeline) && <LiveStatus label="Building Agents" />}
+    </BuilderPanel>
   )
 }
