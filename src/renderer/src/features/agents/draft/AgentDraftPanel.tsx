@@ -1,12 +1,13 @@
 import { counted } from '@shared/text/counted'
 import { FilePen } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import type { AgentDraft } from '@renderer/services/loomwell/agents/agentRecords'
 import { draftMark } from '../catalogue/agentRecord'
 import './AgentDraftPanel.css'
@@ -90,6 +91,11 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
   )
 }
 
+/** Where the keyboard goes on when a draft has gone; without drafts, the Builder is next. */
+export const findNextDraft = () =>
+  document.querySelector<HTMLElement>('.draft-list button:enabled') ??
+  document.querySelector<HTMLElement>('.agent-builder textarea')
+
 function statusOf(
   { draft, hasFailed }: DraftReview,
   isUnsaved: boolean,
@@ -115,6 +121,7 @@ function Draft({
   const { selector, draft, changes } = review
   const { name, description, draft_version, validation_errors } = draft
   const status = statusOf(review, unsaved.has(selector))
+  useEffect(() => () => recoverFocus(findNextDraft()), [])
   return (
     <Disclosure
       className="agent-draft"

@@ -6,6 +6,7 @@ import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
 import { AgentDraftEditor } from './AgentDraftEditor'
+import { findNextDraft } from './AgentDraftPanel'
 import type { NameOf } from './changes'
 import { createDraftEditor } from './createDraftEditor'
 
@@ -43,12 +44,8 @@ export function OpenDraftEditor({
   useEffect(() => {
     if (isOver) close()
   }, [isOver])
-  // The button that opened it may have stood where it is now; without drafts, the Builder is next.
-  useFocusReturn(
-    () =>
-      document.querySelector<HTMLElement>('.draft-list button:enabled') ??
-      document.querySelector<HTMLElement>('.agent-builder textarea'),
-  )
+  // The button that opened it may have stood where it is now.
+  useFocusReturn(findNextDraft)
 
   function closeByKey(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
