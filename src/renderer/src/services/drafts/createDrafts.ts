@@ -4,7 +4,6 @@ import { withReturned } from '@shared/text/withReturned'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
-import { isSentName } from './sentNames'
 import type { WritingField } from './writingField'
 
 export interface DraftState {
@@ -103,10 +102,7 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
     } else if (field?.isFocused() && !keepsWhatIsHere) held.set(chat, text)
     else {
       held.delete(chat)
-      // Whoever sends again what has come back has to know that it was sent.
-      const sent = [...held].filter(([name]) => isSentName(name))
-      for (const [name] of sent) held.delete(name)
-      take([...sent, [chat, text]])
+      take([[chat, text]])
     }
   })
   field?.onLeft(() => {
