@@ -1,3 +1,5 @@
+import { vi } from 'vitest'
+import { atEnd } from './atEnd'
 import { randomFrom } from './randomFrom'
 
 /** How many sequences an attack plays: a few with each run of the tests, and as many as `ATTACK_ROUNDS` says. */
@@ -24,6 +26,9 @@ interface Attack<Step> {
  * them, and `ATTACK_STEPS` is a single one to be played again.
  */
 export async function attack<Step>({ rounds, plan, play }: Attack<Step>): Promise<void> {
+  // All that fails says so, and a spy would keep it.
+  vi.stubGlobal('console', { debug() {}, info() {}, warn() {}, error() {} })
+  atEnd(() => void vi.unstubAllGlobals())
   const { ATTACK_SEED = 1, ATTACK_STEPS } = process.env
   if (ATTACK_STEPS) return playAgain(JSON.parse(ATTACK_STEPS), play)
   const first = Number(ATTACK_SEED)

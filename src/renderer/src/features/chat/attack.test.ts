@@ -1,6 +1,6 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { attack, attackRounds, attackTimeout } from '@shared/testing/attack'
-import { it, vi } from 'vitest'
+import { it } from 'vitest'
 import { showFrames } from './testing/display'
 import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
@@ -21,8 +21,6 @@ it(
   'no message is lost, sent twice or mixed up, and every chat comes to rest, whatever people do and whatever fails',
   { timeout: attackTimeout(rounds) },
   async () => {
-    // A spy would keep all that they say.
-    vi.stubGlobal('console', { debug() {}, info() {}, warn() {}, error() {} })
     let world = await openWorld()
     let days = 0
     atEnd(() => world.end())

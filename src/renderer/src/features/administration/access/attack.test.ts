@@ -1,16 +1,11 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { attack, attackRounds, attackTimeout } from '@shared/testing/attack'
-import { beforeEach, it, vi } from 'vitest'
+import { it } from 'vitest'
 import { createAccessWorld } from './testing/accessWorld'
 import { planDay, playDay } from './testing/playDay'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how access is changed. */
 const rounds = attackRounds(20)
-
-beforeEach(() => {
-  for (const level of ['debug', 'info', 'warn', 'error'] as const)
-    vi.spyOn(console, level).mockImplementation(() => undefined)
-})
 
 it(
   'a change of access happens once or not at all, as its person has seen and been told, whatever people do and whatever fails',

@@ -2,12 +2,8 @@ import type { Play } from './play'
 import { PLACES, type Place, type World } from './world'
 
 /** Nothing goes wrong any more, all agents may do what they ask for, and time passes. */
-export async function calmDown({ remedies, words, world }: Play, ms = 60_000) {
-  for (const end of remedies.splice(0)) end()
-  for (const { faults, sockets } of world.deployments) {
-    faults.clear()
-    sockets.refuse(0)
-  }
+export async function calmDown({ words, world }: Play, ms = 60_000) {
+  for (const way of world.ways) way.putRight()
   for (let passed = 0; passed < ms; passed += 10_000) {
     for (const place of PLACES) allowAll(world, place)
     await world.pass(Math.min(10_000, ms - passed))

@@ -1,14 +1,12 @@
 import { createWorkspace } from '@renderer/app/workspace'
-import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import type { WayOut } from '@renderer/services/session/instanceRoster'
 import { testConnection } from '@renderer/services/session/testing/signIn'
-import type { Session } from '@shared/session'
+import type { WindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import { chatOnScreen } from '../approvals/approvedChats'
 import { createChatApprovals } from '../approvals/createChatApprovals'
 import { createScopedChats, type ScopedChats } from '../sideChat/createScopedChats'
 import { activeThread } from '../threads/selectors'
 import { createCalendarPage } from './calendarPage'
-import type { Program } from './program'
 import type { Place, World } from './world'
 
 export type ChatWindow = ReturnType<typeof openWindow>
@@ -17,17 +15,10 @@ export type ChatWindow = ReturnType<typeof openWindow>
 export const DOCUMENT = 'engineering/Notes/Supplier call.md'
 
 /** A window of the program, without what it draws. */
-export function openWindow(world: World, program: Program, first: Place) {
+export function openWindow(world: World, program: WindowedProgram, first: Place) {
   const { clock, pass } = world
   const page = program.openPage()
-  const field = { isFocused: false, onLeft: () => {} }
-  const drafts = createDrafts({
-    keeper: page.drafts,
-    field: {
-      isFocused: () => field.isFocused,
-      onLeft: (listener) => void (field.onLeft = listener),
-    },
-  })
+  const { drafts, focus } = page
   const unfinished = new Set<(way: WayOut) => Promise<void>>()
   const roster = {
     beforeDeploymentSwitch(finish: (way: WayOut) => Promise<void>) {
@@ -52,7 +43,7 @@ export function openWindow(world: World, program: Program, first: Place) {
     else calendar.goTo(searchParams.get('conversation') ?? undefined)
   }
 
-  let session: ReturnType<typeof signIn> | null = null
+  let end = () => {}
   let besides: ScopedChats | null = null
   const window = {
     place: first,
@@ -64,14 +55,19 @@ export function openWindow(world: World, program: Program, first: Place) {
     shown: () => activeThread(chat.store.getState()),
     /** The chat beside the document. */
     beside: () => besides?.getOrCreateScopedChatSession(DOCUMENT) ?? null,
-    rotateToken: () => session?.rotateToken(),
+    /** To the deployment on screen. */
+    get way() {
+      return world.ways[window.place]
+    },
+    focus,
 
     show(place: Place | null) {
-      const before = session
-      session = place === null ? null : signIn(world, place)
+      const endBefore = end
+      const signedIn = place === null ? null : world.ways[place].signIn()
+      end = signedIn?.end ?? (() => {})
       if (place !== null) window.place = place
-      workspace.enter(session)
-      before?.end()
+      workspace.enter(signedIn?.session ?? null)
+      endBefore()
       if (calendar.messages()) calendar.open()
       const current = connection()
       const nextFrame = (run: () => void) => clock.after(16, run)
@@ -87,37 +83,13 @@ export function openWindow(world: World, program: Program, first: Place) {
       await finished
       window.show(next)
     },
-    focus(isFocused: boolean) {
-      field.isFocused = isFocused
-      if (!isFocused) field.onLeft()
-    },
     /** As a page ends: nothing of it runs on. */
     close() {
       page.close()
       leaveApprovals()
-      session?.end()
+      end()
     },
   }
   window.show(first)
   return window
-}
-
-function signIn({ deployments, renewal }: World, place: Place) {
-  const { data, origin, sessions } = deployments[place]
-  const userId = data.people[0]?.id ?? ''
-  const newToken = () => sessions.signIn(userId).access_token
-  const life = new AbortController()
-  let token = newToken()
-  const session: Session = {
-    instanceId: `${place}`,
-    apiBase: `${origin}/v1`,
-    userId,
-    accessToken: () => token,
-    async replaceToken() {
-      if (!renewal.works) throw new Error('The sign-in could not be renewed.')
-      token = newToken()
-    },
-    signal: life.signal,
-  }
-  return { ...session, rotateToken: () => void (token = newToken()), end: () => life.abort() }
 }

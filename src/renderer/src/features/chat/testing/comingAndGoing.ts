@@ -1,18 +1,19 @@
 import { type ChatWindow, openWindow } from './chatWindow'
-import type { Acts, Play } from './play'
+import type { ChatActs, Play } from './play'
 
-/** Time passes, windows and people come and go. */
-export const comingAndGoing: Acts = {
+/** Time passes, words get lost, windows and people come and go. */
+export const comingAndGoing: ChatActs = {
   wait: [22, ({ world }, _, a, b) => world.pass(a < 0.6 ? 200 + b * 3000 : 3000 + b * 30_000)],
-  focus: [5, ({ windows }, window, a) => focusOnly(windows, a < 0.5 ? window : null)],
+  focus: [5, ({ program }, window, a) => (a < 0.5 ? window.focus() : program.blur())],
+  swallow: [
+    2,
+    (_, { way }, a, b) =>
+      way.passes(b * 40_000, way.deployment.sockets.hang(a < 0.5 ? 'answers' : 'all')),
+  ],
   switch: [3, (_, window) => window.leave('switch', window.place === 0 ? 1 : 0)],
   logOut: [1, logOut],
   reload: [3, reload],
   restart: [1, restart],
-}
-
-export function focusOnly(windows: readonly ChatWindow[], focused: ChatWindow | null) {
-  for (const window of windows) window.focus(window === focused)
 }
 
 /** And signs in again a moment later. */
@@ -22,9 +23,10 @@ async function logOut({ program, windows, words, world }: Play, window: ChatWind
   const others = windows.filter((each) => each !== window && each.place === place)
   await window.leave('logout', null)
   for (const other of others) other.show(null)
-  program.logOut(place)
+  const { origin } = world.deployments[place]
+  program.logOut(origin)
   await world.pass(500)
-  program.logIn(place)
+  program.logIn(origin)
   for (const each of [window, ...others]) each.show(place)
 }
 

@@ -1,10 +1,10 @@
 import { pick } from '@shared/testing/randomFrom'
 import { decidesApprovals, decidesProposals } from '../approvals/decisions'
 import type { ChatWindow } from './chatWindow'
-import { type Acts, type Play, writeOn } from './play'
+import { type ChatActs, type Play, writeOn } from './play'
 
 /** What people do on the page of the chats. */
-export const mainChat: Acts = {
+export const mainChat: ChatActs = {
   type: [16, type],
   send: [20, (play, window, a, b) => send(play, window, a, b, false)],
   steer: [5, (play, window, a, b) => send(play, window, a, b, true)],

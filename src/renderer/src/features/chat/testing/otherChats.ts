@@ -1,12 +1,12 @@
 import { withReturned } from '@shared/text/withReturned'
 import { draftKeyOf } from '../sideChat/createScopedChats'
 import { DOCUMENT, type ChatWindow } from './chatWindow'
-import { type Acts, type Play, writeOn } from './play'
+import { type ChatActs, type Play, writeOn } from './play'
 
 const DRAFT = draftKeyOf(DOCUMENT)
 
 /** What people do in the chat beside a document. */
-export const besideDocument: Acts = {
+export const besideDocument: ChatActs = {
   sideOpen: [2, (_, { beside }) => void beside()?.start()],
   sideType: [5, typeBeside],
   sideSend: [6, sendBeside],
@@ -48,7 +48,7 @@ function editBeside({ words }: Play, window: ChatWindow) {
 }
 
 /** What people do on the page of the calendar. */
-export const inCalendar: Acts = {
+export const inCalendar: ChatActs = {
   calendarOpen: [3, (_, { calendar }) => calendar.messages() ?? calendar.open()],
   calendarLeave: [2, (_, { calendar }) => calendar.close()],
   calendarType: [3, typeInCalendar],

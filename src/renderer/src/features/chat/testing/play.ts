@@ -1,27 +1,20 @@
+import type { Acts } from '@shared/testing/randomDay'
+import type { WindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import type { ChatWindow } from './chatWindow'
-import type { Program } from './program'
 import type { Words } from './words'
-import type { Place, World } from './world'
+import type { World } from './world'
 
 /** What people do with the program, and what goes wrong meanwhile. */
 export interface Play {
   world: World
-  program: Program
+  program: WindowedProgram
   windows: ChatWindow[]
   words: Words
   /** What people have said to agents that asked, by the turns of these. */
   decisions: Map<string, 'allow' | 'deny'>
-  /** End the mishaps that go on by themselves. */
-  remedies: (() => void)[]
-  /** The deployments that answer nothing. */
-  isDown: Set<Place>
 }
 
-/** The two numbers choose the details. */
-type Act = (play: Play, window: ChatWindow, a: number, b: number) => unknown
-
-/** Everything that may happen, by its name, with how often it does. */
-export type Acts = Readonly<Record<string, readonly [often: number, act: Act]>>
+export type ChatActs = Acts<Play, ChatWindow>
 
 const STORIES =
   `help, help, think, Where does it stand?, slow, slow, A long guide, fail, help doubt, help silence,

@@ -1,59 +1,37 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { pick } from '@shared/testing/randomFrom'
+import { mishaps } from '@shared/testing/mishaps'
+import { dayPlanner, type Step } from '@shared/testing/randomDay'
+import { createWindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import { messageText } from '@renderer/features/transcript'
 import { calmDown, calmUntil } from './calmDown'
 import { type ChatWindow, openWindow } from './chatWindow'
-import { comingAndGoing, focusOnly } from './comingAndGoing'
+import { comingAndGoing } from './comingAndGoing'
 import { comeToRest, compareChats } from './compareChats'
 import { mainChat } from './mainChat'
-import { mishaps } from './mishaps'
 import { besideDocument, inCalendar } from './otherChats'
-import type { Acts, Play } from './play'
-import { createProgram } from './program'
+import type { ChatActs, Play } from './play'
 import { createWords } from './words'
 import { PLACES, type World } from './world'
 
-const STEPS = 40
-
-const byPeople: Acts = { ...mainChat, ...besideDocument, ...inCalendar }
-const acts: Acts = { ...byPeople, ...comingAndGoing, ...mishaps }
-const names = Object.entries(acts).flatMap(([name, [often]]) => Array<string>(often).fill(name))
-
-/** What happens in which window; the numbers choose the details. */
-type Step = readonly [name: string, window: number, a: number, b: number]
-
-export const planDay = (random: () => number): Step[] =>
-  Array.from({ length: STEPS }, () => [
-    pick(names, random()) ?? '',
-    random() < 0.5 ? 0 : 1,
-    random(),
-    random(),
-  ])
+const byPeople: ChatActs = { ...mainChat, ...besideDocument, ...inCalendar }
+const acts: ChatActs = { ...byPeople, ...comingAndGoing, ...mishaps }
+export const planDay = dayPlanner(acts, 2)
 
 /** Returns what is wrong after the steps, when nothing fails any more. */
 export async function playDay(world: World, steps: readonly Step[], tell: (line: string) => void) {
-  const folder = mkdtempSync(join(tmpdir(), 'attack-'))
-  const program = createProgram(world.clock, join(folder, 'drafts.json'))
+  const program = createWindowedProgram(
+    world.clock,
+    world.deployments.map(({ origin }) => origin),
+  )
   const windows = [openWindow(world, program, 0), openWindow(world, program, 0)]
   const words = createWords(world, program, windows)
-  const now: Play = {
-    world,
-    program,
-    windows,
-    words,
-    decisions: new Map(),
-    remedies: [],
-    isDown: new Set(),
-  }
+  const now: Play = { world, program, windows, words, decisions: new Map() }
   await world.pass(300)
   for (const [name, index, a, b] of steps) {
     const window = windows[index]
     const [, act] = acts[name] ?? []
     if (!window || !act) continue
     // Whoever does something in one window has left the field of the other one.
-    if (name in byPeople) focusOnly(windows, window)
+    if (name in byPeople) window.focus()
     await act(now, window, a, b)
     await world.pass(50)
     words.look()
@@ -79,7 +57,7 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
   }
   await readAllChats(now)
   problems.push(...words.problems(), ...ignoredDecisions(now))
-  rmSync(folder, { recursive: true })
+  program.end()
   world.empty()
   return problems
 }

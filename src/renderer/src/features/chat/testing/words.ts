@@ -1,5 +1,5 @@
 import type { ChatWindow } from './chatWindow'
-import type { Program } from './program'
+import type { WindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import { PLACES, type Place, type StoredChat, type World } from './world'
 
 /** Where people write besides the chats of their own: the chat beside a document, and the calendar's. */
@@ -21,7 +21,11 @@ export type Words = ReturnType<typeof createWords>
 const wordsIn = (text: string): string[] => text.match(/\bw\d+\b/g) ?? []
 
 /** Every word that people write. In the end each is in one message, or in one draft. */
-export function createWords(world: World, program: Program, windows: readonly ChatWindow[]) {
+export function createWords(
+  world: World,
+  program: WindowedProgram,
+  windows: readonly ChatWindow[],
+) {
   const words: Word[] = []
   /** The messages that ever held a word, with the chats of these messages. */
   const messages = new Map<string, Map<string, string>>()
@@ -48,9 +52,9 @@ export function createWords(world: World, program: Program, windows: readonly Ch
   }
 
   function problemOf({ text, place, home, mayBeGone, mayBeOffered }: Word): string | null {
-    const instanceId = `${place}`
-    const userId = world.deployments[place].data.people[0]?.id ?? ''
-    const drafts = Object.entries(program.draftsOf({ instanceId, userId })).filter(
+    const { data, origin } = world.deployments[place]
+    const owner = { instanceId: origin, userId: data.people[0]?.id ?? '' }
+    const drafts = Object.entries(program.draftsOf(owner)).filter(
       ([key, draft]) => !/^(sent|mode|files):/.test(key) && wordsIn(draft).includes(text),
     )
     const chats = [...(messages.get(text)?.values() ?? [])]

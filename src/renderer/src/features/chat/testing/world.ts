@@ -1,4 +1,5 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
+import { createWay } from '@shared/testing/mishaps'
 import { passTimeWith } from '@shared/testing/passTimeWith'
 import { createTestClock } from '@shared/testing/testClock'
 
@@ -8,6 +9,14 @@ export const PLACES: readonly Place[] = [0, 1]
 
 export type World = Awaited<ReturnType<typeof createWorld>>
 export type StoredChat = SampleDeployment['data']['chats']['conversations'][number]
+
+const REQUESTS = [
+  { path: /chat-conversations/ },
+  { path: /chat-conversations\/[^/]+$/ },
+  { path: /chat-conversations$/ },
+  { path: /scoped$/ },
+  {},
+]
 
 /** Two deployments, whose time passes when somebody lets it. */
 export async function createWorld() {
@@ -22,9 +31,10 @@ export async function createWorld() {
   return {
     clock,
     deployments,
-    /** Whether sessions get another token when theirs has run out. */
-    renewal: { works: true },
-
+    ways: [
+      createWay(deployments[0], clock, REQUESTS),
+      createWay(deployments[1], clock, REQUESTS),
+    ] as const,
     pass: passTimeWith(clock, deployments),
 
     /** What has begun since the world was created, or was last emptied. */

@@ -1,6 +1,8 @@
 import { fireSchedule } from '@loomwell/sample-deployment'
 import { fireEvent } from '@testing-library/react'
 import { vi } from 'vitest'
+import { mishaps } from '@shared/testing/mishaps'
+import { type Acts, dayPlanner, type Step } from '@shared/testing/randomDay'
 import { pick } from '@shared/testing/randomFrom'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { createScheduleClient } from '@renderer/services/loomwell/schedules/scheduleClient'
@@ -9,7 +11,6 @@ import { SCHEDULE_STATUSES } from '../list/scheduleStatuses'
 import { openWindow, type ScheduleWindow } from './scheduleWindow'
 import type { World } from './world'
 
-const STEPS = 40
 /** A run that says nothing is given up after ten minutes. */
 const LONGEST_RUN_MS = 11 * 60_000
 
@@ -20,11 +21,7 @@ interface Play {
   typed: Set<string>
   /** A word that nobody has typed before. */
   newWord(): string
-  /** End the mishaps that go on by themselves. */
-  remedies: (() => void)[]
-  isDown: boolean
 }
-type Act = (play: Play, window: ScheduleWindow, a: number, b: number) => unknown
 
 const FIELDS = ['Title', 'Instructions']
 const textsOf = ({ field }: ScheduleWindow) => FIELDS.map((label) => field(label)?.value ?? '')
@@ -107,49 +104,7 @@ function reload({ windows, world }: Play, window: ScheduleWindow) {
   windows[windows.indexOf(window)] = openWindow(world, window.drafts)
 }
 
-const FAULTS = [
-  { answer: { status: 500 } },
-  { answer: { status: 503 } },
-  { delayMs: 5000 },
-  { delayMs: 40_000, cut: 'request' },
-  { cut: 'answer', afterBytes: 1 },
-  { cut: 'answer' },
-  { cut: 'request' },
-] as const
-const METHODS = [undefined, 'GET', 'POST', 'PATCH', 'DELETE']
-
-function fail({ world }: Play, _: ScheduleWindow, a: number, b: number) {
-  const times = 1 + Math.floor(((a * 97) % 1) * 4)
-  world.deployment.faults.add({ method: pick(METHODS, a), times, ...pick(FAULTS, b) })
-}
-
-/** It ends after that time, or when everything is put right. */
-function passes({ remedies, world }: Play, ms: number, end: () => void) {
-  remedies.push(end)
-  world.clock.after(Math.round(ms), end)
-}
-
-async function goDown(play: Play, _: ScheduleWindow, a: number) {
-  const { deployment } = play.world
-  if (play.isDown) return
-  play.isDown = true
-  await deployment.goDown()
-  passes(play, a * 60_000, () => {
-    if (play.isDown) void deployment.comeBack()
-    play.isDown = false
-  })
-}
-
-function expire(play: Play, _: ScheduleWindow, a: number) {
-  const { deployment, person, renewal } = play.world
-  deployment.sessions.expireAccessTokens(person.id)
-  if (a < 0.5) return
-  renewal.works = false
-  passes(play, a * 30_000, () => void (renewal.works = true))
-}
-
-/** Everything that may happen, with how often it does. */
-const acts: Readonly<Record<string, readonly [often: number, act: Act]>> = {
+const acts: Acts<Play, ScheduleWindow> = {
   open: [10, (_, window, a) => window.press(pick(window.cards(), a))],
   write: [36, write],
   time: [5, chooseTime],
@@ -171,23 +126,10 @@ const acts: Readonly<Record<string, readonly [often: number, act: Act]>> = {
   elsewhere: [8, elsewhere],
   wait: [14, ({ world }, _, a, b) => world.pass(a < 0.6 ? b * 3000 : b * 40_000)],
   reload: [2, reload],
-  drop: [3, ({ world }) => world.deployment.sockets.drop(1006)],
-  fail: [10, fail],
-  goDown: [2, goDown],
-  expire: [3, expire],
+  ...mishaps,
 }
-const names = Object.entries(acts).flatMap(([name, [often]]) => Array<string>(often).fill(name))
 
-/** What happens in which window; the numbers choose the details. */
-type Step = readonly [name: string, window: number, a: number, b: number]
-
-export const planDay = (random: () => number): Step[] =>
-  Array.from({ length: STEPS }, () => [
-    pick(names, random()) ?? '',
-    random() < 0.5 ? 0 : 1,
-    random(),
-    random(),
-  ])
+export const planDay = dayPlanner(acts, 2)
 
 /** Returns what is wrong after the steps, when nothing fails any more. */
 export async function playDay(world: World, steps: readonly Step[], tell: (line: string) => void) {
@@ -198,8 +140,6 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     windows,
     typed: new Set(),
     newWord: () => `w${(words += 1)}.`,
-    remedies: [],
-    isDown: false,
   }
   const told = vi.spyOn(world.deployment.events, 'publish')
   await world.pass(300)
@@ -211,8 +151,7 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     tell(`${name} in ${index}: ${windows[index]?.text()}`)
   }
 
-  for (const end of play.remedies) end()
-  world.deployment.faults.clear()
+  world.way.putRight()
   await world.pass(120_000)
   for (const window of windows) {
     showAll(window)

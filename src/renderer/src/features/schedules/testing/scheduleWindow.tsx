@@ -15,7 +15,6 @@ import { createInstanceRoster } from '@renderer/services/session/instanceRoster'
 import { type PagePlatform, PlatformContext } from '@renderer/services/session/platform'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { socketsOf } from '@renderer/services/sockets/socket'
-import type { Session } from '@shared/session'
 import { createScheduleFireTracking } from '../fireToasts/createScheduleFireTracking'
 import { SchedulesPage } from '../SchedulesPage'
 import type { World } from './world'
@@ -25,7 +24,7 @@ export type ScheduleWindow = ReturnType<typeof openWindow>
 /** The page as people see it, and the notices above it. */
 export function openWindow(world: World, drafts: DraftKeeper) {
   const { clock } = world
-  const { session, rotateToken, end } = signIn(world)
+  const { session, end } = world.way.signIn()
   const events = createWorkspaceEvents()
   const reached = { clock, events, openSocket: socketsOf(WebSocket), webCommands: runWebCommand }
   const connection = testConnection(session, { ...reached, drafts })
@@ -63,7 +62,7 @@ export function openWindow(world: World, drafts: DraftKeeper) {
   const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent
   return {
     drafts,
-    rotateToken,
+    way: world.way,
     toasts,
     openedChats,
     text: () => place.textContent,
@@ -96,23 +95,4 @@ export function openWindow(world: World, drafts: DraftKeeper) {
       end()
     },
   }
-}
-
-function signIn({ deployment, person, renewal }: World) {
-  const { origin, sessions } = deployment
-  const newToken = () => sessions.signIn(person.id).access_token
-  const life = new AbortController()
-  let token = newToken()
-  const session: Session = {
-    instanceId: origin,
-    apiBase: `${origin}/v1`,
-    userId: person.id,
-    accessToken: () => token,
-    async replaceToken() {
-      if (!renewal.works) throw new Error('The sign-in could not be renewed.')
-      token = newToken()
-    },
-    signal: life.signal,
-  }
-  return { session, rotateToken: () => void (token = newToken()), end: () => life.abort() }
 }

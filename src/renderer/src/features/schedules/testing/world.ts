@@ -1,8 +1,17 @@
 import { createSampleDeployment } from '@loomwell/sample-deployment'
+import { createWay } from '@shared/testing/mishaps'
 import { createTestClock } from '@shared/testing/testClock'
 import { passTimeWith } from '@shared/testing/passTimeWith'
 
 export type World = Awaited<ReturnType<typeof createWorld>>
+
+const REQUESTS = [
+  {},
+  { method: 'GET' },
+  { method: 'POST' },
+  { method: 'PATCH' },
+  { method: 'DELETE' },
+]
 
 /** A deployment whose time passes when somebody lets it, and the person who plans there. */
 export async function createWorld() {
@@ -17,8 +26,7 @@ export async function createWorld() {
     clock,
     deployment,
     person,
-    /** Whether sessions get another token when theirs has run out. */
-    renewal: { works: true },
+    way: createWay(deployment, clock, REQUESTS),
     pass: passTimeWith(clock, [deployment]),
     stored: () => data.schedules.filter(({ user_id }) => user_id === person.id),
     /** For the next ones who use it: to create another takes longer than all that they do. */

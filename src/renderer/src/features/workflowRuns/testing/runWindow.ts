@@ -1,7 +1,4 @@
-import type { SampleDeployment } from '@loomwell/sample-deployment'
-import type { TestClock } from '@shared/testing/testClock'
-import { createDrafts } from '@renderer/services/drafts/createDrafts'
-import type { DraftKeeper } from '@renderer/services/drafts/draftKeeper'
+import type { WindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import type { WorkflowRunAction } from '@renderer/services/loomwell/workflows/runRequests'
 import { createWorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { createResource } from '@renderer/services/reading/useResource'
@@ -19,72 +16,29 @@ import { reviewReads } from '../review/reviewReads'
 import { createRunCommands } from '../run/createRunCommands'
 import { createRunLog } from '../run/createRunLog'
 import { runView } from '../run/runView'
+import type { StoredRun, World } from './world'
 
 export type RunWindow = ReturnType<typeof openWindow>
-export type StoredRun = SampleDeployment['data']['workflowRuns']['runs'][number]
-
-interface World {
-  deployment: SampleDeployment
-  clock: TestClock
-  /** Whether sessions get another token when theirs has run out. */
-  renewal: { works: boolean }
-}
-
-/** Makes what the pages of one program share: whatever somebody writes in one of them stands in all. */
-export function createSharedDrafts(): () => DraftKeeper {
-  const kept = new Map<string, string>()
-  const pages = new Map<DraftKeeper, Parameters<DraftKeeper['onChanged']>[0]>()
-  return () => {
-    const page: DraftKeeper = {
-      read: async () => Object.fromEntries(kept),
-      async write(change) {
-        kept.set(change.chat, change.text)
-        for (const [other, hear] of pages) if (other !== page) hear(change)
-      },
-      onChanged(listener) {
-        pages.set(page, listener)
-        return () => void pages.delete(page)
-      },
-    }
-    return page
-  }
-}
 
 const WORDS = { done: () => '', changed: () => 'The run has changed.' }
 
 /** The page of a run and a review beside it, without what they draw. */
 export function openWindow(
-  { clock, deployment, renewal }: World,
+  { clock, deployment: { origin }, way }: World,
+  program: WindowedProgram,
   { id, workflow_id }: Pick<StoredRun, 'id' | 'workflow_id'>,
-  openDrafts: () => DraftKeeper,
 ) {
-  const { origin, sessions } = deployment
-  const userId = deployment.data.people[0]?.id ?? ''
-  const newToken = () => sessions.signIn(userId).access_token
-  let token = newToken()
-  const life = new AbortController()
-  const connection = testConnection(
-    {
-      instanceId: origin,
-      apiBase: `${origin}/v1`,
-      userId,
-      accessToken: () => token,
-      async replaceToken() {
-        if (!renewal.works) throw new Error('The sign-in could not be renewed.')
-        token = newToken()
-      },
-      signal: life.signal,
-    },
-    { clock },
-  )
-  const drafts = createDrafts({ keeper: openDrafts() })
-  drafts.enter(connection.session)
+  const { session, end } = way.signIn()
+  const connection = testConnection(session, { clock })
+  const { userId } = session
+  const { drafts, focus, close } = program.openPage()
+  drafts.enter(session)
   const api = createWorkflowWorkspaceApi(connection.transport, 3)
   const log = createRunLog(api, workflow_id, id)
   const page = createResource(connection, log)
   const commands = createRunCommands({ api, clock, words: WORDS })
   let review = openReview({ runId: id, nodeId: 'review' })
-  page.start()
+  const stop = page.start()
 
   async function readAgain() {
     log.startOver()
@@ -139,8 +93,11 @@ export function openWindow(
 
   return {
     runId: id,
-    openDrafts,
-    drafts,
+    way,
+    program,
+    focus,
+    /** What its person has written in this program and not sent yet. */
+    drafted: () => Object.values(program.draftsOf({ instanceId: origin, userId })),
     review: () => review,
     look(step: ReviewedStep) {
       review.stop()
@@ -173,6 +130,11 @@ export function openWindow(
       commands.settle()
     },
     /** As a page ends: nothing of it runs on. */
-    close: () => life.abort(),
+    close() {
+      close()
+      stop()
+      review.stop()
+      end()
+    },
   }
 }

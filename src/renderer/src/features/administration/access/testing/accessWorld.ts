@@ -1,4 +1,5 @@
 import { createSampleDeployment } from '@loomwell/sample-deployment'
+import { createWay } from '@shared/testing/mishaps'
 import { passTimeWith } from '@shared/testing/passTimeWith'
 import { createTestClock } from '@shared/testing/testClock'
 
@@ -12,11 +13,21 @@ export interface CarriedOut {
   removed: readonly string[]
 }
 
+const REQUESTS = [
+  { path: /\/confirm$/ },
+  { path: /\/confirm$/ },
+  { path: /drafts\/[^/]+$/ },
+  { path: /drafts$/ },
+  { path: /receipts/ },
+  { path: /profile/ },
+  {},
+]
+
 /** A deployment with two administrators, whose time passes when somebody lets it. */
 export async function createAccessWorld() {
   const clock = createTestClock()
   const deployment = await createSampleDeployment({ clock })
-  const { data, faults, settings, sockets, traffic } = deployment
+  const { data, settings, sockets, traffic } = deployment
   const { access, knowledge, people } = data
   const carriedOut: CarriedOut[] = []
 
@@ -66,8 +77,7 @@ export async function createAccessWorld() {
     administrators,
     carriedOut,
     facts,
-    /** Whether sessions get another token when theirs has run out. */
-    renewal: { works: true },
+    way: createWay(deployment, clock, REQUESTS),
     pass: passTimeWith(clock, [deployment]),
 
     /** Somebody who is at no window here changes access. */
@@ -78,7 +88,6 @@ export async function createAccessWorld() {
     /** Access is again as it was in the beginning. To create another world takes longer than all that people do. */
     reset() {
       sockets.drop(1006)
-      faults.clear()
       traffic.clear()
       carriedOut.length = 0
       access.log.length = 0

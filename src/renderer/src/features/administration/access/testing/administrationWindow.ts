@@ -1,5 +1,4 @@
 import { WebSocket } from 'ws'
-import type { Session } from '@shared/session'
 import { createAccessProfileController } from '@renderer/features/access/createAccessProfileController'
 import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import { createToastStore } from '@renderer/kit/toasts/toastStore'
@@ -25,15 +24,16 @@ interface Choice {
 /** The administration in a window, without what it draws. `kept` outlasts a reload. */
 export function openWindow(world: AccessWorld, index: number, kept: Map<string, string>) {
   const { clock } = world
-  const life = new AbortController()
-  const session = signIn(world, index, life.signal, () => access.tokenRenewed())
+  const { session, end } = world.way.signIn(world.administrators[index]?.id, () =>
+    access.tokenRenewed(),
+  )
   const connection = testConnection(session, { clock, events: createWorkspaceEvents() })
   const platform = { clock, openSocket: socketsOf(WebSocket) }
   const access = createAccessProfileController(connection, platform)
   const changes = createAccessChanges(connection, {
     toasts: createToastStore(clock),
     storage() {
-      if (life.signal.aborted) throw new Error('This page was closed.')
+      if (session.signal.aborted) throw new Error('This page was closed.')
       return memoryStorage(kept)
     },
   })
@@ -48,7 +48,7 @@ export function openWindow(world: AccessWorld, index: number, kept: Map<string, 
     profile = state.profile
     void page.refresh()
   })
-  const ends = [access.start(), page.start()]
+  const stops = [access.start(), page.start()]
   let leave: (() => void) | null = changes.attend(access.refresh)
 
   return {
@@ -69,11 +69,10 @@ export function openWindow(world: AccessWorld, index: number, kept: Map<string, 
       leave = null
     },
     comeBack: () => void (leave ??= changes.attend(access.refresh)),
-    renewToken: session.renewToken,
     /** As a page ends: nothing of it runs on. */
     close() {
-      life.abort()
-      for (const end of ends) end()
+      end()
+      for (const stop of stops) stop()
     },
   }
 }
@@ -99,31 +98,4 @@ async function readPage(
     api.listSpaceAssignments(space.id),
   ])
   return { profile, own, role, space, members: members.items, assignments: assignments.items }
-}
-
-function signIn(
-  { administrators, deployment, renewal }: AccessWorld,
-  index: number,
-  signal: AbortSignal,
-  onRenewed: () => void,
-) {
-  const { origin, sessions } = deployment
-  const userId = administrators[index]?.id ?? ''
-  let token = sessions.signIn(userId).access_token
-  function renewToken() {
-    token = sessions.signIn(userId).access_token
-    onRenewed()
-  }
-  const session: Session = {
-    instanceId: 'northlight',
-    apiBase: `${origin}/v1`,
-    userId,
-    accessToken: () => token,
-    async replaceToken() {
-      if (!renewal.works) throw new Error('The sign-in could not be renewed.')
-      renewToken()
-    },
-    signal,
-  }
-  return { ...session, renewToken }
 }

@@ -68,6 +68,7 @@ export function createAdministrator(world: AccessWorld, index: number) {
   }
 
   return {
+    way: world.way,
     state,
     window: () => window,
 

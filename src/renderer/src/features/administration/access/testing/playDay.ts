@@ -1,51 +1,29 @@
+import { mishaps } from '@shared/testing/mishaps'
+import { type Acts, dayPlanner, type Step } from '@shared/testing/randomDay'
 import { pick } from '@shared/testing/randomFrom'
 import type { AccessWorld } from './accessWorld'
 import { type Administrator, createAdministrator } from './administrator'
 
-const STEPS = 40
-
 interface Play {
   world: AccessWorld
   people: readonly Administrator[]
-  /** End the mishaps that go on by themselves. */
-  remedies: (() => void)[]
-  /** Whether the deployment answers nothing. */
-  isDown: boolean
 }
 
-/** The two numbers choose the details. */
-type Act = (play: Play, person: Administrator, a: number, b: number) => unknown
-
-/** Everything that may happen, by its name, with how often it does. */
-const acts: Readonly<Record<string, readonly [often: number, act: Act]>> = {
+const acts: Acts<Play, Administrator> = {
   choose: [4, (_, person, a, b) => person.window().choose({ role: digit(a), space: digit(b) })],
   press: [60, (_, person, a, b) => person.press(a, b)],
   leave: [2, (_, person) => person.window().leave()],
   reload: [2, (_, person) => person.reload()],
   wait: [16, ({ world }, _, a, b) => world.pass(a < 0.7 ? 300 + b * 3000 : b * 60_000)],
 
-  fault: [10, fail],
-  outage: [1, goDown],
+  ...mishaps,
   hurry: [2, ({ world }, _, a) => (world.deployment.settings.accessDraftSeconds = 5 + a * 60)],
-  expire: [2, expire],
-  noRenewal: [1, refuseRenewal],
-  deaf: [2, ({ world }) => world.deployment.sockets.drop(1006)],
   takeRights: [1, takeRights],
   changeElsewhere: [3, changeElsewhere],
 }
-const names = Object.entries(acts).flatMap(([name, [often]]) => Array<string>(often).fill(name))
 const digit = (chance: number) => Math.floor(chance * 10)
 
-/** What happens to whom; the numbers choose the details. */
-type Step = readonly [name: string, person: number, a: number, b: number]
-
-export const planDay = (random: () => number): Step[] =>
-  Array.from({ length: STEPS }, () => [
-    pick(names, random()) ?? '',
-    random() < 0.5 ? 0 : 1,
-    random(),
-    random(),
-  ])
+export const planDay = dayPlanner(acts, 2)
 
 /** Returns what is wrong after the steps, when nothing fails any more. */
 export async function playDay(
@@ -55,7 +33,7 @@ export async function playDay(
 ): Promise<string[]> {
   world.reset()
   const people = [createAdministrator(world, 0), createAdministrator(world, 1)]
-  const play: Play = { world, people, remedies: [], isDown: false }
+  const play: Play = { world, people }
   await world.pass(200)
   for (const [name, index, a, b] of steps) {
     const person = people[index]
@@ -79,9 +57,8 @@ export async function playDay(
 }
 
 /** Nothing goes wrong any more, and everybody closes what is open, and finds out about what is not settled. */
-async function comeToRest({ people, remedies, world }: Play) {
-  for (const end of remedies) end()
-  world.deployment.faults.clear()
+async function comeToRest({ people, world }: Play) {
+  world.way.putRight()
   for (const person of people) person.window().comeBack()
   await world.pass(60_000)
   for (let round = 0; round < 10 && !people.every((each) => each.isAtRest()); round += 1) {
@@ -119,54 +96,6 @@ function misread({ deployment, facts }: AccessWorld, person: Administrator): str
 }
 const stored = { reader: 'reader', writer: 'writer', manager: 'admin' }
 
-const PATHS = [/\/confirm$/, /\/confirm$/, /drafts\/[^/]+$/, /drafts$/, /receipts/, /profile/, /./]
-const FAULTS = [
-  { cut: 'answer' },
-  { cut: 'answer' },
-  { cut: 'request' },
-  { answer: { status: 503 } },
-  { answer: { status: 500 } },
-  { delayMs: 5000 },
-  { delayMs: 40_000 },
-] as const
-
-function fail({ world }: Play, _: Administrator, a: number, b: number) {
-  const times = 1 + Math.floor(((a * 97) % 1) * 4)
-  world.deployment.faults.add({ path: pick(PATHS, a), times, ...pick(FAULTS, b) })
-}
-
-/** It ends after that time, or when everything is put right. */
-function passes({ remedies, world }: Play, ms: number, end: () => void) {
-  remedies.push(end)
-  world.clock.after(Math.round(ms), end)
-}
-
-async function goDown(play: Play, _: Administrator, a: number) {
-  const { deployment } = play.world
-  if (play.isDown) return
-  play.isDown = true
-  await deployment.goDown()
-  passes(play, a * 10_000, () => {
-    if (play.isDown) void deployment.comeBack()
-    play.isDown = false
-  })
-}
-
-/** The token runs out; half of the time the program has another one by then. */
-function expire({ world }: Play, person: Administrator, a: number) {
-  for (const { id } of world.administrators) world.deployment.sessions.expireAccessTokens(id)
-  if (a < 0.5) person.window().renewToken()
-}
-
-function refuseRenewal(play: Play, _: Administrator, a: number) {
-  const { renewal } = play.world
-  renewal.works = false
-  passes(play, a * 60_000, () => {
-    renewal.works = true
-    for (const person of play.people) person.window().renewToken()
-  })
-}
-
 /** Somebody is no administrator for a while. */
 function takeRights(play: Play, _: Administrator, a: number, b: number) {
   const { access } = play.world.deployment.data
@@ -174,7 +103,7 @@ function takeRights(play: Play, _: Administrator, a: number, b: number) {
   const role = access.roles.find(({ default_key }) => default_key === 'super_admin')
   if (!id || !role) return
   play.world.changeElsewhere(() => (role.members = role.members.filter((each) => each !== id)))
-  passes(play, b * 10_000, () => {
+  play.world.way.passes(b * 10_000, () => {
     if (role.members.includes(id)) return
     play.world.changeElsewhere(() => (role.members = [...role.members, id]))
   })
