@@ -68,9 +68,11 @@ it.each([
 })
 
 it('lets scattered letters find an action only where nothing else is found', () => {
-  const find = (isAlone: boolean) =>
-    actionRows('steel', buildCommandActions(ports), isAlone).map(({ title }) => title)
-  expect([find(true)[0], find(false)]).toEqual(['Settings · General', []])
+  const find = (query: string, isAlone: boolean) =>
+    actionRows(query, buildCommandActions(ports), isAlone).map(({ title }) => title)
+  expect([find('steel', true)[0], find('steel', false)]).toEqual(['Settings · General', []])
+  // They stand in "preferences", which nobody sees.
+  expect([find('prces', true).length, find('prces', false)]).toEqual([8, []])
 })
 
 const file = (path: string) => ({

@@ -147,10 +147,15 @@ function bestMatches<Item>(
   return best.map(({ item }) => item)
 }
 
-/** Most of the stretches in which the letters stand begin in the middle of a word. */
-function isScattered(query: string, text: string, { ranges }: FuzzyMatch): boolean {
+/** Too many of the stretches in which the letters stand begin in the middle of a word. */
+function isScattered(
+  query: string,
+  text: string,
+  { ranges }: FuzzyMatch,
+  atMost = Math.max(1, query.length / 3),
+): boolean {
   const loose = ranges.filter(({ start }) => !beginsWord(text, start))
-  return loose.length > Math.max(1, query.length / 3) && !lowerCase(text).includes(lowerCase(query))
+  return loose.length > atMost && !lowerCase(text).includes(lowerCase(query))
 }
 
 /** What a person reads counts more than the words behind it, which are never marked. */
@@ -159,13 +164,13 @@ function matchAction(
   { label, keywords = '' }: CommandAction,
   mayBeScattered: boolean,
 ): FuzzyMatch | null {
-  const find = (text: string) => {
+  const find = (text: string, atMost?: number) => {
     const match = fuzzyMatch(query, text)
-    return match && (mayBeScattered || !isScattered(query, text, match)) ? match : null
+    return match && (mayBeScattered || !isScattered(query, text, match, atMost)) ? match : null
   }
   const byLabel = find(label)
   if (byLabel) return { ...byLabel, score: byLabel.score + LABEL_BONUS }
-  const byKeywords = find(keywords)
+  const byKeywords = find(keywords, 0)
   return byKeywords && { score: byKeywords.score - KEYWORD_COST, ranges: [] }
 }
 

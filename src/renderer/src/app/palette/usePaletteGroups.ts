@@ -49,10 +49,10 @@ export function usePaletteGroups(query: string, sources: PaletteSources): Palett
   const isSearchingContents = contents.status === 'loading'
 
   const files = findFiles(query)
-  const isInContents = contents.results.length > 0 || isSearchingContents
-  const isAlone = files.rows.length === 0 && !isInContents
+  const isElsewhere = contents.results.length > 0 || isSearchingContents || isSearchingFiles
+  const isAlone = files.rows.length === 0 && !isElsewhere
   const found = onlyDocuments ? NO_ROWS : actionRows(query, actions, isAlone)
-  const hasBetter = files.areScattered && (found.length > 0 || isInContents)
+  const hasBetter = files.areScattered && (found.length > 0 || isElsewhere)
 
   const groups: PaletteGroup[] = [
     { title: 'Recent', rows: query ? NO_ROWS : recent },
