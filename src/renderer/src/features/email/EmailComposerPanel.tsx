@@ -40,10 +40,12 @@ export function EmailComposerPanel({ composer, findPage }: EmailComposerPanelPro
 
   // Whatever was pressed has gone with the e-mail before.
   useEffect(() => {
-    const isNext = reviewed.current !== undefined && reviewed.current !== draft?.id
-    reviewed.current = draft?.id
+    // The next ones are still being read.
+    if (!draft) return
+    const isNext = reviewed.current !== undefined && reviewed.current !== draft.id
+    reviewed.current = draft.id
     if (isNext) recoverFocus(panel.current?.querySelector('.email-fields input'))
-  }, [draft?.id])
+  }, [draft])
 
   return (
     <div ref={panel} className="email-composer" onFocus={composer.settleFocus}>

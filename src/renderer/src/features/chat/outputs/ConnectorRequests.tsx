@@ -1,5 +1,5 @@
 import { Settings } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import {
   type ConnectorConnectionRequest,
@@ -9,6 +9,7 @@ import {
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
@@ -41,6 +42,9 @@ export function ConnectorRequests({ requests, onContinue }: ConnectorRequestsPro
   const [hasContinued, setHasContinued] = useState(false)
   const stateOf = ({ requestId }: ConnectorConnectionRequest) => states.get(requestId) ?? IDLE
   const connected = requests.filter((request) => stateOf(request).phase === 'connected')
+  const next = useRef<HTMLButtonElement>(null)
+  // The button that connected one has gone.
+  useEffect(() => recoverFocus(next.current), [connected.length])
 
   async function connect(request: ConnectorConnectionRequest) {
     if (!connection) return
@@ -69,6 +73,7 @@ export function ConnectorRequests({ requests, onContinue }: ConnectorRequestsPro
       ))}
       {connected.length > 0 && !hasContinued && (
         <Button
+          ref={next}
           variant="affirmative"
           waiting={requests.some((request) => stateOf(request).phase === 'connecting')}
           onClick={() => setHasContinued(onContinue(connectorContinuePrompt(connected)))}
