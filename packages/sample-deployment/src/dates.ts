@@ -16,10 +16,13 @@ export function workday(now: number, days: number): number {
 }
 
 const ORDINALS = ['first', 'second', 'third', 'fourth']
-const STYLES: Record<string, Intl.DateTimeFormatOptions> = {
-  short: { month: 'short', day: 'numeric' },
-  long: { month: 'long', day: 'numeric' },
-  weekday: { weekday: 'long' },
+
+const formatOf = (options: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat('en-US', { ...options, timeZone: 'UTC' })
+const FORMATS: Record<string, Intl.DateTimeFormat> = {
+  short: formatOf({ month: 'short', day: 'numeric' }),
+  long: formatOf({ month: 'long', day: 'numeric' }),
+  weekday: formatOf({ weekday: 'long' }),
 }
 
 /**
@@ -34,11 +37,9 @@ export function fillDates(text: string, now: number): string {
     .replaceAll('{{Q}}', `Q${quarter + 1}`)
     .replace(
       /\{\{([+-]\d+)(?: (long|weekday|iso))?\}\}/g,
-      (_match, days: string, style: string = 'short') =>
-        style === 'iso'
-          ? isoTime(workday(now, Number(days))).slice(0, 10)
-          : new Intl.DateTimeFormat('en-US', { ...STYLES[style], timeZone: 'UTC' }).format(
-              workday(now, Number(days)),
-            ),
+      (_match, days: string, style: string = 'short') => {
+        const day = workday(now, Number(days))
+        return FORMATS[style]?.format(day) ?? isoTime(day).slice(0, 10)
+      },
     )
 }

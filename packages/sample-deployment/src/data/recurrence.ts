@@ -24,13 +24,20 @@ export const recurrence = z.discriminatedUnion('type', [
 ])
 export type Recurrence = z.output<typeof recurrence>
 
+/** To make one takes far longer than to use it. */
+const zoneFormats = new Map<string, Intl.DateTimeFormat>()
+
+function formatOf(timeZone: string): Intl.DateTimeFormat {
+  const format =
+    zoneFormats.get(timeZone) ??
+    new Intl.DateTimeFormat('en-GB', { timeZone, dateStyle: 'short', timeStyle: 'medium' })
+  zoneFormats.set(timeZone, format)
+  return format
+}
+
 /** How far a zone's clocks are ahead of UTC at an instant, in ms. */
 function zoneOffset(instant: number, timezone: string): number {
-  const parts = new Intl.DateTimeFormat('en-GB', {
-    timeZone: timezone,
-    dateStyle: 'short',
-    timeStyle: 'medium',
-  }).formatToParts(instant)
+  const parts = formatOf(timezone).formatToParts(instant)
   const part = (type: string) => Number(parts.find((each) => each.type === type)?.value)
   const wall = Date.UTC(
     part('year'),

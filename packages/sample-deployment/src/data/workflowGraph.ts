@@ -138,8 +138,22 @@ const place = (path: readonly PropertyKey[]) =>
     '',
   )
 
+interface ReadGraph {
+  graph: WorkflowGraph | null
+  issues: WorkflowIssue[]
+}
+
+/** Each new deployment begins with the same ones, and to read them takes a seventh of its start. */
+const readBefore = new Map<string, ReadGraph>()
+
 /** Reads a draft, which may be YAML or JSON. Without a graph its issues say why. */
-export function readGraph(text: string): { graph: WorkflowGraph | null; issues: WorkflowIssue[] } {
+export function readGraph(text: string): ReadGraph {
+  const read = readBefore.get(text) ?? readAnew(text)
+  readBefore.set(text, read)
+  return read
+}
+
+function readAnew(text: string): ReadGraph {
   try {
     const result = graphSchema.safeParse(parse(text))
     if (result.success) return { graph: result.data, issues: issuesOf(result.data) }
