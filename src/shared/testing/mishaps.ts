@@ -82,12 +82,12 @@ export function createWay(
   return way
 }
 
-interface Traveller {
+interface Person {
   way: Way
 }
 
 /** What goes wrong between somebody and their deployment. */
-export const mishaps: Acts<unknown, Traveller> = {
+export const mishaps: Acts<unknown, Person> = {
   drop: [
     4,
     (_, { way }, a) => way.deployment.sockets.drop(pick([1006, 1006, 1011, 1012], a) ?? 1006),
@@ -101,7 +101,7 @@ export const mishaps: Acts<unknown, Traveller> = {
 }
 
 /** The connections are dead, and nobody notices until they end. */
-function hang(_: unknown, { way }: Traveller, a: number, b: number) {
+function hang(_: unknown, { way }: Person, a: number, b: number) {
   const { sockets } = way.deployment
   const goOn = sockets.hang(a < 0.5 ? 'answers' : 'all')
   way.passes(b * 40_000, () => {
@@ -110,12 +110,12 @@ function hang(_: unknown, { way }: Traveller, a: number, b: number) {
   })
 }
 
-function fail(_: unknown, { way }: Traveller, a: number, b: number) {
+function fail(_: unknown, { way }: Person, a: number, b: number) {
   const times = 1 + Math.floor(((a * 97) % 1) * 4)
   way.deployment.faults.add({ ...pick(way.targets, a), times, ...pick(FAULTS, b) })
 }
 
-async function goDown(_: unknown, { way }: Traveller, a: number, b: number) {
+async function goDown(_: unknown, { way }: Person, a: number, b: number) {
   if (way.isDown) return
   way.isDown = true
   await way.deployment.goDown()
@@ -126,13 +126,13 @@ async function goDown(_: unknown, { way }: Traveller, a: number, b: number) {
 }
 
 /** All tokens run out; half of the time people have others by then. */
-function expire(_: unknown, { way }: Traveller, a: number) {
+function expire(_: unknown, { way }: Person, a: number) {
   const { data, sessions } = way.deployment
   for (const { id } of data.people) sessions.expireAccessTokens(id)
   if (a < 0.5) way.renewTokens()
 }
 
-function refuseRenewal(_: unknown, { way }: Traveller, a: number) {
+function refuseRenewal(_: unknown, { way }: Person, a: number) {
   way.canRenew = false
   way.passes(a * 60_000, () => {
     way.canRenew = true

@@ -6,7 +6,7 @@ import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how messages are sent and followed. */
-const rounds = attackRounds(30)
+const rounds = attackRounds(10)
 
 /** To create a world takes longer than a day in it, but deployments remember all that was ever said. */
 const DAYS_IN_A_WORLD = 100

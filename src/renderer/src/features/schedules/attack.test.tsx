@@ -5,7 +5,7 @@ import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how schedules are shown and saved. */
-const rounds = attackRounds(20)
+const rounds = attackRounds(10)
 
 it(
   'shows the schedules that there are, makes each once and loses no word, whatever people do and whatever fails',

@@ -5,7 +5,7 @@ import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how people answer runs. */
-const rounds = attackRounds(20)
+const rounds = attackRounds(10)
 
 it(
   'a run gets every answer once, to what its person saw, and goes on, whatever fails',

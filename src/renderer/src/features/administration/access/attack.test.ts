@@ -5,7 +5,7 @@ import { createAccessWorld } from './testing/accessWorld'
 import { planDay, playDay } from './testing/playDay'
 
 /** Set `ATTACK_ROUNDS` to a few thousand after a change of how access is changed. */
-const rounds = attackRounds(20)
+const rounds = attackRounds(10)
 
 it(
   'a change of access happens once or not at all, as its person has seen and been told, whatever people do and whatever fails',

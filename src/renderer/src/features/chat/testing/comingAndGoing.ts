@@ -1,11 +1,12 @@
 import { type ChatWindow, openWindow } from './chatWindow'
 import type { ChatActs, Play } from './play'
 
-/** Time passes, words get lost, windows and people come and go. */
+/** Time passes, windows and people come and go. */
 export const comingAndGoing: ChatActs = {
   wait: [22, ({ world }, _, a, b) => world.pass(a < 0.6 ? 200 + b * 3000 : 3000 + b * 30_000)],
   focus: [5, ({ program }, window, a) => (a < 0.5 ? window.focus() : program.blur())],
-  swallow: [
+  /** The deployment tells nothing for a while, on connections that stay. */
+  silence: [
     2,
     (_, { way }, a, b) =>
       way.passes(b * 40_000, way.deployment.sockets.hang(a < 0.5 ? 'answers' : 'all')),
