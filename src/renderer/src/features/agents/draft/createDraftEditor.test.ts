@@ -78,6 +78,18 @@ it('says in which field both were at work, and leaves people their own words', a
   expect(stored('editor').draft).toBeNull()
 })
 
+it('commits over what somebody else has committed only when the person has seen it', async () => {
+  const editor = await open('researcher')
+  const agent = stored('researcher')
+  editor.type({ description: 'Mine' })
+  Object.assign(agent, { description: 'Theirs', lock_version: agent.lock_version + 1, draft: null })
+  expect(await editor.update()).toBe(false)
+  expect(agent.description).toBe('Theirs')
+  expect(editor.state().notice).toMatch(/^Description changed elsewhere, too\./)
+  expect(await editor.update()).toBe(true)
+  expect(agent.description).toBe('Mine')
+})
+
 it('keeps what was typed when the form is closed or its draft goes away', async () => {
   const first = await open('editor')
   first.type({ description: 'Half a sentence' })

@@ -173,10 +173,16 @@ export function createDraftEditor({
     keep()
   }
 
-  /** Whoever saves finds a draft that is gone by then begun anew, with what they have typed. */
+  /**
+   * Whoever saves finds a draft that is gone by then begun anew, with what they have typed. Where others have committed
+   * something else, they see it first.
+   */
   async function save(): Promise<boolean> {
     for (let attempt = 0; attempt < 2; attempt += 1) {
-      if (store.getState().isGone && !(await catalogue.openDraft(selector))) return false
+      if (store.getState().isGone) {
+        if (!(await catalogue.openDraft(selector))) return false
+        if (store.getState().conflicts.length > 0) return false
+      }
       const { draft, form } = store.getState()
       if (!draft || !form) return false
       if (isSaved(form, draft)) return true
