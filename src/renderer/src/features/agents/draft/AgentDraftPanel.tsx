@@ -47,7 +47,8 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
   const { unsaved, committing, isDiscarding, children } = props
   const reviews = props.reviews ?? []
   const { onEdit, onCommit, onCommitAll, onDiscardAll } = props
-  const isBusy = committing !== null || isDiscarding
+  const isBusy = committing !== null || isDiscarding || !props.reviews
+  const isEmpty = props.reviews?.length === 0
   const count = counted(reviews.length, 'pending draft')
   return (
     <section className="agent-drafts" aria-label="Agent drafts">
@@ -56,7 +57,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           variant="ghost"
           aria-label="Discard all drafts"
           loading={isDiscarding}
-          disabled={reviews.length === 0 && 'There are no drafts.'}
+          disabled={isEmpty && 'There are no drafts.'}
           waiting={isBusy}
           onClick={onDiscardAll}
         >
@@ -67,9 +68,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
           variant={reviews.length > 0 ? 'primary' : 'secondary'}
           aria-label="Commit all drafts"
           loading={committing === 'all'}
-          disabled={
-            reviews.length === 0 ? 'There are no drafts.' : unsaved.size > 0 && `A draft ${UNSAVED}`
-          }
+          disabled={isEmpty ? 'There are no drafts.' : unsaved.size > 0 && `A draft ${UNSAVED}`}
           waiting={isBusy}
           onClick={onCommitAll}
         >
@@ -77,7 +76,7 @@ export function AgentDraftPanel(props: AgentDraftPanelProps) {
         </ConsentButton>
       </PanelHeader>
       <div className="draft-list">
-        {props.reviews?.length === 0 && (
+        {isEmpty && (
           <EmptyNote icon={<FilePen />} title={<b>No pending drafts.</b>}>
             What you or the Builder change of an agent waits here until you commit it.
           </EmptyNote>
