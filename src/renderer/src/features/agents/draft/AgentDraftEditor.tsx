@@ -1,5 +1,5 @@
 import { counted } from '@shared/text/counted'
-import { type FormEvent, type ReactNode, useMemo, useRef, useState } from 'react'
+import { type FormEvent, type ReactNode, type RefObject, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
@@ -54,6 +54,7 @@ export function AgentDraftEditor({
   const state = useStore(editor.store)
   const isSaving = useStore(catalogue.store, (shown) => shown.isSaving)
   const element = useRef<HTMLFormElement>(null)
+  const others = useRef<HTMLElement>(null)
   const [isAsking, setIsAsking] = useState(false)
   const { agent, draft, form, isGone } = state
   if (!form || !draft) return <WaitingCard>Opening the draft…</WaitingCard>
@@ -66,7 +67,10 @@ export function AgentDraftEditor({
   }
   function submit(event: FormEvent) {
     event.preventDefault()
-    void run(editor.update)
+    void run(async () => {
+      // What keeps it from being committed may stand above what is in view.
+      if (!(await editor.update())) others.current?.scrollIntoView({ block: 'nearest' })
+    })
   }
   function discard() {
     setIsAsking(false)
@@ -78,7 +82,7 @@ export function AgentDraftEditor({
   return (
     <form ref={element} className="draft-editor" aria-label="Draft editor" onSubmit={submit}>
       <fieldset className="draft-fields" disabled={isSaving}>
-        <OtherEdits {...{ state, connectorName }} />
+        <OtherEdits ref={others} {...{ state, connectorName }} />
         {isGone && (
           <FormMessage role="status" tone="neutral">
             {isDeleted
@@ -225,12 +229,16 @@ interface ComparisonProps {
 }
 
 /** Nobody should overwrite what somebody else has written without having seen it. */
-function OtherEdits({ state, connectorName }: ComparisonProps) {
+function OtherEdits({
+  ref,
+  state,
+  connectorName,
+}: ComparisonProps & { ref: RefObject<HTMLElement | null> }) {
   const { base, conflicts, form, notice } = state
   const changes = base && form ? draftChanges(base, form, connectorName, conflicts) : []
   if (changes.length === 0) return null
   return (
-    <section className="draft-diff">
+    <section ref={ref} className="draft-diff">
       <FormMessage tone="neutral">{notice}</FormMessage>
       <ChangeList label="What your version replaces" changes={changes} />
     </section>

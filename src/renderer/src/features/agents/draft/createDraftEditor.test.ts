@@ -82,7 +82,7 @@ it('commits over what somebody else has committed only when the person has seen 
   const editor = await open('researcher')
   const agent = stored('researcher')
   editor.type({ description: 'Mine' })
-  Object.assign(agent, { description: 'Theirs', lock_version: agent.lock_version + 1, draft: null })
+  Object.assign(agent, { description: 'Theirs', lock_version: 9, draft: null })
   expect(await editor.update()).toBe(false)
   expect(agent.description).toBe('Theirs')
   expect(editor.state().notice).toMatch(/^Description changed elsewhere, too\./)
