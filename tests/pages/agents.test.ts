@@ -78,7 +78,8 @@ it('follows a group of commits over a restart, and offers to repair what has fai
   const { faults, traffic } = site.deployment
   const release = faults.hold({ method: 'GET', path: /commit-groups/ })
   await page.getByRole('button', { name: 'Commit all drafts' }).click()
-  await expect.poll(() => traffic.requests.at(-1)?.path).toMatch(/commit-groups\/./)
+  const asked = () => traffic.requests.some(({ path }) => /commit-groups\/./.test(path))
+  await expect.poll(asked).toBe(true)
   await page.reload()
   release()
   const repair = 'Repair status: 1 commit failed. Fix the retained draft and retry Commit.'

@@ -25,6 +25,7 @@ async function openLibrary() {
 
 it('installs a blueprint by keyboard, after a look at each file, and begins to use it', async () => {
   await openLibrary()
+  await button('First thirty days').waitFor()
   await page.keyboard.type('interviews')
   await button('First thirty days').waitFor({ state: 'detached' })
   await page.keyboard.press('Tab')

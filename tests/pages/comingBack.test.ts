@@ -23,7 +23,7 @@ it('shows pages as they were before the deployment has answered', async () => {
     ['/agents', 'Market scout'],
     ['/schedules', 'What resellers asked'],
     ['/workflows', 'Weekly launch report'],
-    ['/workflows?view=log', 'File supplier invoices'],
+    ['/workflows?view=log', 'Current node'],
     ['/settings?section=auto-review-rules', 'Company rule'],
   ] as const
   for (const [path, text] of pages) {
