@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 
 async function openSection(person: string, section: string) {
-  const page = await site.visit()
-  await signIn(page, `${person}@northlight.example`)
+  const page = await site.enter('/', { person })
   await page.getByRole('button', { name: /^Account menu/ }).click()
   await page.getByRole('menuitem', { name: 'Admin' }).click()
   await page.getByRole('tab', { name: section }).click()

@@ -1,12 +1,9 @@
 import type { Page } from 'playwright-core'
-import { signIn } from '../support/signIn'
 import type { WebSite } from './webPage'
 
 /** Opens a section of the administration as somebody who may do everything there. */
 export async function openSection(site: WebSite, section: string): Promise<Page> {
-  const page = await site.visit()
-  await signIn(page, 'admin@northlight.example')
-  await page.goto(`${site.deployment.origin}/admin?section=${section}`)
+  const page = await site.enter(`/admin?section=${section}`, { person: 'admin' })
   await page.getByRole('heading', { name: 'Admin settings' }).waitFor()
   return page
 }

@@ -1,14 +1,11 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite({ pace: 8 })
 let page: Page
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page)
-  await page.goto(`${site.deployment.origin}/agents`)
+  page = await site.enter('/agents')
 })
 
 const builder = () => page.getByRole('textbox', { name: 'Message Agent Builder' })

@@ -1,15 +1,12 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 
 const providers = () => site.deployment.data.aiProviders
 async function openSection(section: string) {
-  const page = await site.visit()
-  await signIn(page, 'admin@northlight.example')
-  await page.goto(`${site.deployment.origin}/admin?section=${section}`)
+  const page = await site.enter(`/admin?section=${section}`, { person: 'admin' })
   await page.getByRole('heading', { name: 'Admin settings' }).waitFor()
   return page
 }

@@ -1,7 +1,6 @@
 import { fillCalendar } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 /** It is always the same Tuesday morning, for the deployment and for the people. */
@@ -19,10 +18,8 @@ let page: Page
 
 beforeEach(async () => {
   fillCalendar(site.deployment)
-  page = await site.visit()
-  await page.clock.setSystemTime(clock.now())
-  await signIn(page)
-  await page.goto(`${site.deployment.origin}/calendar`)
+  const prepare = (opened: Page) => opened.clock.setSystemTime(clock.now())
+  page = await site.enter('/calendar', { prepare })
 })
 
 const event = (name: string | RegExp) => page.getByRole('button', { name }).first()

@@ -1,13 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite({ pace: 4 })
 let page: Page
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page)
+  page = await site.enter()
 })
 
 const field = () => page.getByRole('textbox', { name: 'Ask Loomwell' })

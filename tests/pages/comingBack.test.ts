@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite({ pace: 5 })
@@ -15,8 +14,7 @@ const open = (page: Page, path: string) =>
 const holdAnswers = () => site.deployment.faults.hold({ path: /^\/v1/, times: Infinity })
 
 it('shows pages as they were before the deployment has answered', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   const pages = [
     ['/inbox', 'Two of the new plugs passed our pull test.'],
     ['/calendar', 'Your calendars'],
@@ -38,8 +36,7 @@ it('shows pages as they were before the deployment has answered', async () => {
 })
 
 it('never shows a workflow as active that its owner has just switched off', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await open(page, '/workflows')
   const link = page.getByRole('link', { name: 'File supplier invoices', exact: true })
   await link.click()

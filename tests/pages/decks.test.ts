@@ -1,7 +1,6 @@
 import type { Page } from 'playwright-core'
 import { PNG } from 'pngjs'
 import { expect, test } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -29,11 +28,7 @@ const slidesOf = (page: Page) => page.frameLocator('.swapped-frame > iframe:last
 const shownSlide = (page: Page, text: string) =>
   slidesOf(page).locator('section.present', { hasText: text })
 
-async function visit(person?: string) {
-  const page = await site.visit()
-  await signIn(page, person)
-  return page
-}
+const visit = (person?: string) => site.enter('/', { person })
 
 /** How much of the picture is not its most frequent colour. */
 function inkOf(picture: Buffer): number {
@@ -216,7 +211,7 @@ test('presents a deck from its first slide, with the keys, until Escape', async 
 })
 
 test('shows a deck to readers without a way to change it', async () => {
-  const page = await visit('ines@northlight.example')
+  const page = await visit('ines')
   await open(page, SHORT)
   await page.getByText('Read-only', { exact: true }).waitFor()
   expect(await button(page, 'Edit markdown').count()).toBe(0)

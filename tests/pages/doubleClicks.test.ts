@@ -1,15 +1,13 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 let page: Page
 beforeEach(async () => {
-  page = await site.visit()
+  page = await site.enter()
   // Nothing has to scroll before it can be pressed.
   await page.setViewportSize({ width: 1280, height: 1000 })
-  await signIn(page)
 })
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })

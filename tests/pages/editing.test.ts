@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { textOf } from '../bench/markdown/longText'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -20,8 +19,7 @@ const write = (path: string, content: string) =>
   site.deployment.data.knowledge.commit(openNode(path), content, { id: 'ines', label: 'Ines' })
 
 test('a document is edited from the keyboard, and only what was typed changes', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Launch plan')
   await page.getByText(PATH).first().click()
@@ -58,8 +56,7 @@ test('a document is edited from the keyboard, and only what was typed changes', 
 })
 
 test('two people change the same words, and one of them settles it from the keyboard', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Open points')
   await page.getByText(OTHER).first().click()
@@ -88,8 +85,7 @@ test('in a long document, far blocks rest without moving it, and the caret leaps
   const path = 'company/Long.md'
   const content = `# Long\n\nFirst.\n\n**Second** and third.\n\n${textOf(100)}`
   knowledge.create({ kind: 'document', path, content }, maria)
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Long.md')
   await page.getByText(path).first().click()

@@ -1,7 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { randomFrom } from '@shared/testing/randomFrom'
 import { expect, test } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -27,8 +26,7 @@ async function openLines(lines: readonly string[]) {
   const [, bundle = ''] = node().content.split(/(?=\n\n<!-- loomwell:references)/)
   const store = (text: readonly string[]) => `${text.join('\n\n')}${bundle}`
   site.deployment.data.knowledge.commit(node(), store(lines), { id: 'ines', label: 'Ines' })
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Freight')
   await page.getByText(PATH).first().click()

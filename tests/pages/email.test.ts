@@ -1,12 +1,10 @@
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 
 it('reviews the e-mails of an agent: what somebody else has changed is neither sent nor overwritten', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   const button = (name: string | RegExp) => page.getByRole('button', { name })
   const chat = page.getByRole('textbox', { name: 'Ask Loomwell' })
   const body = page.getByRole('textbox', { name: 'Email body' })
@@ -74,8 +72,7 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
 })
 
 it('shows a signature as high as it is, which leads nowhere', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail')
   await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'Email body' }).waitFor()

@@ -19,6 +19,7 @@ export function freshWebSite(options?: SampleDeploymentOptions): WebSite {
     get deployment() {
       return site.deployment
     },
-    visit: (where) => site.visit(where),
+    visit: () => site.visit(),
+    enter: (path, how) => site.enter(path, how),
   }
 }

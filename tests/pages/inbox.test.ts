@@ -1,7 +1,6 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -10,9 +9,8 @@ let page: Page
 let sent: [url: string, body: string | null][]
 beforeEach(async () => {
   sent = []
-  page = await site.visit()
+  page = await site.enter()
   page.on('request', (request) => sent.push([request.url(), request.postData()]))
-  await signIn(page)
   await page.getByRole('button', { name: /^Inbox/ }).click()
 })
 

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite({ workflowCentre: false })
@@ -14,9 +13,7 @@ const workflowNamed = (title: string) => {
 }
 
 async function open(path: string) {
-  const page = await site.visit()
-  await signIn(page)
-  await page.goto(site.deployment.origin + path)
+  const page = await site.enter(path)
   return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) }
 }
 

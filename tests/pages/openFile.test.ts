@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const TEXT = `---
@@ -57,8 +56,7 @@ function setRole(role: 'reader' | 'writer' | null) {
 
 /** Opens a new document of a colleague, with the caret at its end. */
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page)
+  page = await site.enter()
   await page.getByRole('button', { name: 'Show spaces' }).click()
   await row('engineering').click()
   data().knowledge.create({ kind: 'document', path, content: TEXT }, person(1))

@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const LAUNCH = 'engineering/Launch'
@@ -10,8 +9,7 @@ const RULES = `/v1/knowledge/documents/${encodeURI(PLAN)}/permissions`
 const site = freshWebSite()
 let page: Page
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page, 'ines@northlight.example')
+  page = await site.enter('/', { person: 'ines' })
   await page.getByRole('button', { name: 'Show spaces' }).click()
   for (const path of ['engineering', LAUNCH, PLAN]) await row(path).click()
 })

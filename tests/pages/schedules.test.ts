@@ -1,16 +1,13 @@
 import { fireSchedule } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 let page: Page
 
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page)
-  await page.goto(`${site.deployment.origin}/schedules`)
+  page = await site.enter('/schedules')
 })
 
 const press = (name: string | RegExp) =>

@@ -1,14 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 
 async function openSettings(query = '', person = 'maria') {
-  const page = await site.visit()
-  await signIn(page, `${person}@northlight.example`)
-  await page.goto(`${site.deployment.origin}/settings${query}`)
+  const page = await site.enter(`/settings${query}`, { person })
   await page.getByRole('tablist', { name: 'Account settings' }).waitFor()
   return page
 }

@@ -1,7 +1,6 @@
 import { askForReview } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 /** Keeps what the system would show outside the window. */
@@ -36,10 +35,8 @@ beforeEach(async () => {
     const written = new Date(Date.now() - days * 24 * 3_600_000)
     chats.start({ title }, maria).updated_at = written.toISOString()
   })
-  page = await site.visit()
-  await page.addInitScript(RECORD_NOTICES)
-  await page.reload()
-  await signIn(page)
+  const prepare = (opened: Page) => opened.addInitScript(RECORD_NOTICES)
+  page = await site.enter('/', { prepare })
 })
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -187,8 +184,7 @@ it('marks a chat that waits for its person, or has failed, in every window', asy
   await mark('Chat is waiting for approval').waitFor()
   expect(await page.locator('.message-list').getAttribute('aria-busy')).toBe('false')
 
-  const elsewhere = await site.visit()
-  await signIn(elsewhere)
+  const elsewhere = await site.enter()
   await mark('Chat is waiting for approval', elsewhere).waitFor()
   await elsewhere.close()
   await button('Decline').click()

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -23,8 +22,7 @@ const write = (content: string) =>
   site.deployment.data.knowledge.commit(open(PATH), content, { id: 'agent', label: 'Agent' })
 
 async function showBoard() {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Launch board')
   await page.getByText(PATH).first().click()

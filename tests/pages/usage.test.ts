@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core'
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const DAY = 86_400_000
@@ -9,9 +8,10 @@ const site = freshWebSite()
 
 /** The deployment counts its days in Auckland, up to 21 hours ahead. */
 async function openReport(section: string) {
-  const page = await site.visit({ timezoneId: 'America/Los_Angeles' })
-  await signIn(page, 'admin@northlight.example')
-  await page.goto(`${site.deployment.origin}/admin?section=${section}`)
+  const page = await site.enter(`/admin?section=${section}`, {
+    person: 'admin',
+    timezoneId: 'America/Los_Angeles',
+  })
   await page.getByRole('button', { name: 'Time: Today' }).waitFor()
   return page
 }

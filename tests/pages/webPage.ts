@@ -14,7 +14,16 @@ const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 export interface WebSite {
   deployment: SampleDeployment
   /** The page as somebody sees it who was never there. */
-  visit(where?: Pick<BrowserContextOptions, 'timezoneId'>): Promise<Page>
+  visit(): Promise<Page>
+  /** A page of the workspace as somebody opens it who is signed in already: Maria, unless another one is named. */
+  enter(path?: string, how?: Entrance): Promise<Page>
+}
+
+interface Entrance extends Pick<BrowserContextOptions, 'timezoneId'> {
+  /** The name in their e-mail address. */
+  person?: string
+  /** Gets the page before anything of the program has been loaded there. */
+  prepare?(page: Page): Promise<unknown>
 }
 
 export interface OpenWebSite extends WebSite {
@@ -37,20 +46,32 @@ export async function openWebSite(
 ): Promise<OpenWebSite> {
   const deployment = await createSampleDeployment({ ...options, pages: PAGES })
   const browser = sharedBrowser ?? (await startBrowser())
+  async function openBrowser(where?: BrowserContextOptions) {
+    const context = await browser.newContext({
+      ...where,
+      permissions: ['clipboard-read', 'clipboard-write'],
+      // The sample's provider signs its certificate itself.
+      ignoreHTTPSErrors: true,
+    })
+    return context.newPage()
+  }
   return {
     deployment,
-    async visit(where) {
-      const context = await browser.newContext({
-        ...where,
-        permissions: ['clipboard-read', 'clipboard-write'],
-        // The sample's provider signs its certificate itself.
-        ignoreHTTPSErrors: true,
-      })
-      const page = await context.newPage()
+    async visit() {
+      const page = await openBrowser()
       await page.goto(deployment.origin)
       await page.getByLabel('Loomwell URL').fill(deployment.origin)
       await page.keyboard.press('Enter')
       await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
+      return page
+    },
+    async enter(path = '/', { person = 'maria', prepare, ...where } = {}) {
+      const page = await openBrowser(where)
+      await page.goto(`${deployment.origin}/v1/health`)
+      await page.evaluate(`Object.assign(localStorage, ${signInTo(deployment, person)})`)
+      await prepare?.(page)
+      await page.goto(deployment.origin + path)
+      if (path === '/') await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
       return page
     },
     async close() {
@@ -59,4 +80,14 @@ export async function openWebSite(
       await deployment.close()
     },
   }
+}
+
+/** What the program has kept in the browser of somebody who has signed in. */
+function signInTo({ data, origin, sessions }: SampleDeployment, name: string) {
+  const person = data.people.find(({ email }) => email.startsWith(`${name}@`))
+  if (!person) throw new Error(`Nobody is called ${name}.`)
+  return JSON.stringify({
+    'loomwell.baseUrl.v1': origin,
+    'loomwell.auth.v1': JSON.stringify({ ...sessions.signIn(person.id), origin }),
+  })
 }

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -14,9 +13,7 @@ function newest(title: string): Run {
 }
 
 async function openRun(run: Run) {
-  const page = await site.visit()
-  await signIn(page)
-  await page.goto(`${site.deployment.origin}/workflows/${run.workflow_id}/runs/${run.id}`)
+  const page = await site.enter(`/workflows/${run.workflow_id}/runs/${run.id}`)
   return { page, button: (name: string) => page.getByRole('button', { name, exact: true }) }
 }
 

@@ -1,14 +1,11 @@
 import { expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite({ pace: 5 })
 const data = () => site.deployment.data
 
 async function openWorkflows() {
-  const page = await site.visit()
-  await signIn(page)
-  await page.goto(`${site.deployment.origin}/workflows`)
+  const page = await site.enter('/workflows')
   return page
 }
 

@@ -1,13 +1,11 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 let page: Page
 beforeEach(async () => {
-  page = await site.visit()
-  await signIn(page)
+  page = await site.enter()
 })
 
 const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
