@@ -1,5 +1,5 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { signIn } from '../support/signIn'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -14,8 +14,7 @@ function board() {
 }
 
 async function openBoard(person?: string) {
-  const page = await site.visit()
-  await signIn(page, person)
+  const page = await site.enter('/', { person })
   await page.keyboard.press('Control+k')
   await page.keyboard.type('Samples')
   await page.getByText(PATH).first().click()
@@ -23,7 +22,7 @@ async function openBoard(person?: string) {
   return { page, frame: page.frameLocator('.swapped-frame > iframe:last-child') }
 }
 
-const PASTE_TWO_IMAGES = `{
+const PASTE_TWO_IMAGES = `if (document.hasFocus() && document.activeElement.isContentEditable) {
   const pixel = atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==')
   const bytes = Uint8Array.from(pixel, (letter) => letter.charCodeAt(0))
   const clipboardData = new DataTransfer()
@@ -32,6 +31,10 @@ const PASTE_TWO_IMAGES = `{
   const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   document.activeElement.dispatchEvent(paste)
 }`
+/** At the caret, whose page may be about to give way to a newer one. */
+async function pasteTwoImages(page: Page) {
+  for (const frame of page.frames()) await frame.evaluate(PASTE_TWO_IMAGES)
+}
 const imagesIn = (html: string) => html.match(/<img src="loomwell-image:[\da-f-]{36}"/g)?.length
 
 test('keeps a sentence and two images that are pasted at once, and leaves the head alone', async () => {
@@ -43,7 +46,7 @@ test('keeps a sentence and two images that are pasted at once, and leaves the he
   await page.keyboard.type(' Photos are below.')
   await page.getByText('Saved just now').waitFor()
 
-  await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)
+  await pasteTwoImages(page)
   await expect.poll(() => imagesIn(board().content)).toBe(3)
   await expect
     .poll(() =>
@@ -75,7 +78,7 @@ test('stores nothing that a page writes in the name of whoever only looks at it'
 })
 
 test('lets readers use a page without keeping what they do, and shows them news where they are', async () => {
-  const { page, frame } = await openBoard('ines@northlight.example')
+  const { page, frame } = await openBoard('ines')
   await page.getByText('Read-only', { exact: true }).waitFor()
   expect(await page.getByRole('button', { name: 'Save now' }).count()).toBe(0)
   const before = board().content
@@ -85,7 +88,7 @@ test('lets readers use a page without keeping what they do, and shows them news 
     body.ownerDocument.defaultView?.scrollTo(0, 500)
   })
   // Nobody stores their images, so the page itself gets them.
-  expect(await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)).toBe(true)
+  expect(await pasteTwoImages(page)).toBe(true)
   await page.waitForTimeout(500)
   expect(board().content).toBe(before)
 
@@ -198,7 +201,7 @@ test('lets people go on where they are when others change the page', async () =>
   await page.keyboard.type(' two')
   await expect.poll(() => board().content).toContain('>Note two</p>')
   // The image is shown at once, and with it all that is new.
-  await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)
+  await pasteTwoImages(page)
   await expect.poll(() => frame.locator('img').count()).toBe(2)
   await isShown('Second news')
   await page.keyboard.type(' three')
