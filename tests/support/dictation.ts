@@ -7,7 +7,7 @@ export const HEARD = /notes|friday|morning/
 export const HOTKEY = ['Control_L', 'Alt_L']
 
 /** What a person does with their hands. */
-export const person = (...actions: string[]) => execFileSync('xdotool', actions)
+export const person = (...actions: string[]) => execFileSync('xdotool', actions, { stdio: 'pipe' })
 export const press = (...keys: string[]) => person('keydown', ...keys)
 export const release = (...keys: string[]) => person('keyup', ...keys)
 

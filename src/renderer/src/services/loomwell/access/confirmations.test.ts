@@ -26,7 +26,7 @@ beforeEach(() => {
 })
 
 /** As after every load of the page. */
-const open = (user = session) =>
+const open = (user = signInTo(deployment, ADMINISTRATOR).session) =>
   createAccessConfirmations(testConnection(user, { clock }), () => memoryStorage(kept))
 
 async function prepare(present = true) {
