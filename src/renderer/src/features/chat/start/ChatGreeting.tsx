@@ -1,5 +1,5 @@
 import { BookOpenText, Folder } from 'lucide-react'
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useClock } from '@renderer/kit/controls/useClock'
@@ -27,9 +27,11 @@ export function ChatGreeting() {
   const user = useCurrentUser()
   // Whoever comes back in the morning finds no good evening.
   const now = useClock(true, MINUTE_MS)
+  // The browser needs 20 ms for the first date that it writes: people see the field without waiting for that.
+  const day = useDeferredValue(now, null)
   return (
     <header className="chat-greeting">
-      <p>{today.format(now)}</p>
+      <p>{day === null ? '\u00a0' : today.format(day)}</p>
       <strong>{`${salutation(new Date(now).getHours())}, ${user?.full_name || user?.email || 'User'}`}</strong>
       <ChatProjectLine />
     </header>
