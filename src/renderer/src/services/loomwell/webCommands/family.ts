@@ -33,7 +33,7 @@ interface FamilyRules {
 
 /** The commands of one kind on a web page. Whatever it does not know is refused without a request. */
 export interface CommandFamily extends WebCommands {
-  readonly commands: readonly string[]
+  knows(command: string): boolean
 }
 
 export function commandFamily({
@@ -44,18 +44,19 @@ export function commandFamily({
   others = {},
 }: FamilyRules): CommandFamily {
   const differing: Readonly<Record<string, WebRules | undefined>> = differences
-  const known = new Map<string, WebCommand>()
-  for (const [name, call] of Object.entries(commandCalls)) {
-    if (names.test(name)) known.set(name, sending({ ...call, ...rules, ...differing[name] }))
-  }
-  for (const [name, run] of Object.entries(others)) known.set(name, run)
+  const calls: Readonly<Record<string, CommandCall | undefined>> = commandCalls
 
+  // Found when it is run: a window of the program starts with this code, too, and runs none.
+  function find(command: string): WebCommand | undefined {
+    const call = names.test(command) ? calls[command] : undefined
+    return others[command] ?? (call && sending({ ...call, ...rules, ...differing[command] }))
+  }
   const run: WebCommands = async (transport, command, args, signal) => {
-    const webCommand = known.get(command)
+    const webCommand = find(command)
     if (!webCommand) throw new Error(refusal + command)
     return webCommand(transport, args, signal)
   }
-  return Object.assign(run, { commands: [...known.keys()] })
+  return Object.assign(run, { knows: (command: string) => find(command) !== undefined })
 }
 
 const sending =

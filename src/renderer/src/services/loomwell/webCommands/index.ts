@@ -32,15 +32,12 @@ export const families: readonly CommandFamily[] = [
   invokeMicrosoftOAuthBrowserCommand,
   invokeWorkspaceBrowserCommand,
 ]
-const familyOf = new Map(
-  families.flatMap((family) => family.commands.map((command) => [command, family] as const)),
-)
 
 /**
  * Runs a named command where there is no main process to run it: on a web page. The last family refuses
  * what none of them knows.
  */
 export const runWebCommand: WebCommands = (transport, command, args, signal) => {
-  const family = familyOf.get(command) ?? invokeWorkspaceBrowserCommand
+  const family = families.find(({ knows }) => knows(command)) ?? invokeWorkspaceBrowserCommand
   return family(transport, command, args, signal)
 }

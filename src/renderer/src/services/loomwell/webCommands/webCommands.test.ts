@@ -108,8 +108,8 @@ const webCases: CommandCase[] = [
   ['schedules.update', { id: 's(1)' }, 'PATCH /v1/schedules/s(1)', {}],
 ]
 const differing = new Set(['loomwell_admin_google_oauth_save', ...webCases.map(([name]) => name)])
-const routed = new Set(families.flatMap(({ commands }) => commands))
-const alike = commandCases.filter(([name]) => routed.has(name) && !differing.has(name))
+const isRouted = (name: string) => families.some(({ knows }) => knows(name))
+const alike = commandCases.filter(([name]) => isRouted(name) && !differing.has(name))
 
 it.each([...alike, ...webCases])('%s %j', async (command, args, request, body) => {
   await Promise.allSettled([run(command, args)])
@@ -121,7 +121,7 @@ it.each([...alike, ...webCases])('%s %j', async (command, args, request, body) =
 })
 
 it('leaves 32 commands to the clients that know how to do without the main process', async () => {
-  const refused = Object.keys(commandHandlers).filter((name) => !routed.has(name))
+  const refused = Object.keys(commandHandlers).filter((name) => !isRouted(name))
   expect(refused).toHaveLength(32)
   for (const name of refused) {
     await expect(run(name, {})).rejects.toThrow(`Unsupported command for web runtime: ${name}`)
