@@ -70,6 +70,11 @@ it('follows a group of commits over a restart, and offers to repair what has fai
     await page.getByRole('button', { name: 'Stop Agent Builder' }).waitFor({ state: 'detached' })
   }
   await drafts().getByText('3 pending drafts').waitFor()
+  // Only the chat scrolls, and not the page around it.
+  const hidden = page
+    .locator('.workspace-panel')
+    .evaluate((box) => box.scrollHeight - box.clientHeight)
+  expect(await hidden).toBe(0)
   const editor = stored('editor')
   if (editor?.lock_version) editor.lock_version += 1
   const { faults, traffic } = site.deployment
