@@ -64,7 +64,7 @@ export function AgentDetailsModal(props: AgentDetailsModalProps) {
       </p>
       {error && <FormMessage role="alert">{error}</FormMessage>}
       <footer className="app-modal-actions">
-        <Button variant="ghost" autoFocus waiting={isDeleting} onClick={goBack}>
+        <Button autoFocus waiting={isDeleting} onClick={goBack}>
           Cancel
         </Button>
         <Button variant="danger" loading={isDeleting} onClick={() => void remove()}>

@@ -67,7 +67,7 @@ export function CreateAgentModal({ isSaving, error, onClose, onCreate }: CreateA
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
         <footer className="app-modal-actions">
-          <Button variant="ghost" waiting={isSaving} onClick={onClose}>
+          <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isSaving}>
