@@ -2,6 +2,7 @@ import type { Latest } from '@shared/async/latest'
 import type { StoreApi } from 'zustand/vanilla'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
+import { holdsSent, withoutSent } from '@renderer/services/drafts/sentMessages'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
 import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { showSteering } from '../turns/followedTurn'
@@ -117,13 +118,16 @@ export function createCalendarActions(
   }
 
   /**
-   * Only what was sent leaves the composer, not what was written since. After a restart the answer comes in
-   * another thread than the one where it was written.
+   * Only what was sent leaves the composer, not what was written since, as in another window. After a restart the
+   * answer comes in another thread than the one where it was written.
    */
   function takeFromFields(prompt: string) {
     for (const { calendarSelection, draft, key } of store.getState().chatThreads.values())
-      if (calendarSelection && draft.trim() === prompt.trim())
-        threads.updateThread(key, (thread) => ({ ...thread, draft: '' }))
+      if (calendarSelection && holdsSent(draft, prompt))
+        threads.updateThread(key, (thread) => ({
+          ...thread,
+          draft: withoutSent(thread.draft, prompt),
+        }))
   }
 
   return {
