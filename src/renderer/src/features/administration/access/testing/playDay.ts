@@ -60,7 +60,8 @@ export async function playDay(
 async function comeToRest({ people, world }: Play) {
   world.way.putRight()
   for (const person of people) person.window().comeBack()
-  await world.pass(60_000)
+  // A request may be held up for 40 s and then fail, and the next attempt waits as long again.
+  await world.pass(120_000)
   for (let round = 0; round < 10 && !people.every((each) => each.isAtRest()); round += 1) {
     for (const person of people) {
       person.look()
