@@ -52,3 +52,18 @@ it('still says how many agents have worked when their history is closed', async 
   await history.waitFor({ state: 'detached' })
   expect(await page.locator(':focus').textContent()).toBe(`Agent Runs (${count})`)
 })
+
+it('stops an agent by the Retry beside the failure, and leaves the keyboard there', async () => {
+  const composer = page.getByRole('textbox', { name: 'Ask Loomwell' })
+  await composer.fill('Delegate this: approve it')
+  await composer.press('Enter')
+  await page.locator('.subagent-pill').waitFor()
+  await page.goto(`${site.deployment.origin}/agents?runs=1`)
+  const history = panel('Agent Run inspector')
+  await history.getByText('Researcher needs approval').waitFor()
+  site.deployment.faults.add({ path: /\/stop$/, answer: { status: 503 } })
+  await history.getByRole('button', { name: 'Stop', exact: true }).press('Enter')
+  await history.getByRole('button', { name: 'Retry' }).press('Enter')
+  await history.getByText('Stop requested.').waitFor()
+  await expect.poll(() => history.locator(':focus').count()).toBe(1)
+})

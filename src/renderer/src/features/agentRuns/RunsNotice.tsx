@@ -10,7 +10,7 @@ export function RunsNotice({ runs }: { runs: AgentRuns }) {
   return (
     <div className="runs-notice">
       {error ? (
-        <ReadFailure text={error} tone={isRefused ? 'danger' : 'quiet'} onRetry={runs.reload} />
+        <ReadFailure text={error} tone={isRefused ? 'danger' : 'quiet'} onRetry={runs.retry} />
       ) : (
         <p role="status">{notice}</p>
       )}

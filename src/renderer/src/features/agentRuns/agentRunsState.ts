@@ -64,7 +64,8 @@ export interface AgentRuns extends Startable {
     decision: Decision,
     binding?: KnowledgeApprovalBinding,
   ): Promise<boolean>
-  reload(): void
+  /** Does again what has failed: a command that got no answer, else the reading of the runs. */
+  retry(): void
   /** A command whose answer was lost has been carried out. */
   clearError(): void
 }

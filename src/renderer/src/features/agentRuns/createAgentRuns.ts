@@ -8,7 +8,7 @@ import type {
   AgentRunStatusSummary,
 } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { MAX_SUBSCRIPTIONS } from '@renderer/services/loomwell/agentRuns/subscribe'
-import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
+import { isFinalFailure, readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError, isConflict } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { type AgentRuns, type AgentRunsState, NOTHING_KNOWN } from './agentRunsState'
@@ -59,6 +59,8 @@ export function createAgentRuns({
   let follower: RunFollower | null = null
   let followed: readonly string[] = []
   let failedSource: Source | null = null
+  /** What a person has asked for, and may get when they ask again. */
+  let unanswered: RunCommand | null = null
   let isShowing = false
   /** How far the selected run was when it was selected. */
   let awaitedSeq = 0
@@ -299,9 +301,11 @@ export function createAgentRuns({
     else followNew()
   }
 
-  async function command({ action, runId, send, notice }: RunCommand): Promise<boolean> {
+  async function command(asked: RunCommand): Promise<boolean> {
+    const { action, runId, send, notice } = asked
     if (store.getState().busy || ended.aborted) return false
     failedSource = null
+    unanswered = null
     store.setState({ busy: action, error: '', notice: '' })
     try {
       const run = await send()
@@ -311,6 +315,8 @@ export function createAgentRuns({
     } catch (error) {
       if (action === 'steer' && isAsleep(error)) await explainEnd(runId)
       else fail('command', error)
+      // What a decision is about may have changed: its card asks again.
+      if (action !== 'approval' && !isFinalFailure(error)) unanswered = asked
       return false
     } finally {
       store.setState({ busy: null })
@@ -355,7 +361,7 @@ export function createAgentRuns({
       if (!isTaken && run) approvals.renew(approval, run.conversation_id)
       return isTaken
     },
-    reload: () => void load(),
+    retry: () => void (failedSource === 'command' && unanswered ? command(unanswered) : load()),
     clearError: () => settle('command'),
   }
 }

@@ -24,7 +24,7 @@ function openWindow({ failures = 0 } = {}) {
     const select = (runId: string) => store.setState({ selectedRunId: runId })
     const never = async () => false
     const commands = { steer: never, stop: never, clear: never, decide: never }
-    return { store, select, ...commands, reload() {}, clearError() {}, start: () => () => {} }
+    return { store, select, ...commands, retry() {}, clearError() {}, start: () => () => {} }
   }
   async function enter(conversationId: string | null) {
     chatRuns.enter(conversationId === null ? null : { connection, conversationId })

@@ -2,6 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import { Button } from './Button'
 import { classNames } from './classNames'
 import './ReadFailure.css'
+import { useFocusBefore } from './useFocusBefore'
 
 interface ReadFailureProps {
   text: string
@@ -28,6 +29,7 @@ export function ReadFailure({ text, tone = 'quiet', isAlone, ...props }: ReadFai
         isAlone && 'read-failure--alone',
       )}
       role="alert"
+      onFocus={useFocusBefore()}
     >
       <CircleAlert aria-hidden="true" />
       <p>{text}</p>
