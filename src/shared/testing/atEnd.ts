@@ -1,8 +1,7 @@
-import { afterAll, onTestFinished } from 'vitest'
-import { getCurrentTest } from 'vitest/suite'
+import { afterAll, onTestFinished, TestRunner } from 'vitest'
 
 /** Runs this when the running test has ended; outside a test, after the last test of the file. */
 export function atEnd(end: () => void | Promise<void>): void {
-  if (getCurrentTest()) onTestFinished(end)
+  if (TestRunner.getCurrentTest()) onTestFinished(end)
   else afterAll(end)
 }
