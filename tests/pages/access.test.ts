@@ -5,9 +5,7 @@ import { freshWebSite } from './freshWebSite'
 const site = freshWebSite()
 
 async function openSection(person: string, section: string) {
-  const page = await site.enter('/', { person })
-  await page.getByRole('button', { name: /^Account menu/ }).click()
-  await page.getByRole('menuitem', { name: 'Admin' }).click()
+  const page = await site.enter('/admin', { person })
   await page.getByRole('tab', { name: section }).click()
   return page
 }

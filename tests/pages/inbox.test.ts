@@ -9,9 +9,8 @@ let page: Page
 let sent: [url: string, body: string | null][]
 beforeEach(async () => {
   sent = []
-  page = await site.enter()
+  page = await site.enter('/inbox')
   page.on('request', (request) => sent.push([request.url(), request.postData()]))
-  await page.getByRole('button', { name: /^Inbox/ }).click()
 })
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
