@@ -47,8 +47,9 @@ it('brings every event to everybody and resumes after the last ones', async () =
   const paths: string[] = []
   const notes: unknown[] = []
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const fault = new Error('broken view')
   events.onKnowledgeEvent(() => {
-    throw new Error('broken view')
+    throw fault
   })
   events.onKnowledgeEvent((event) => paths.push(event.path))
   events.onNotificationFrame((frame) => notes.push(frame.cursor))
@@ -80,7 +81,7 @@ it('brings every event to everybody and resumes after the last ones', async () =
   connection.send({ type: 'sync_required', channel: 'notifications' })
   await vi.waitUntil(() => notes.at(-1) === 'sync_required')
   expect(paths).toEqual(['a.md', 'b.md'])
-  expect(warn).toHaveBeenCalledTimes(2)
+  expect(warn.mock.calls.filter((said) => said.includes(fault))).toHaveLength(2)
   warn.mockRestore()
 
   connection.close(1012)

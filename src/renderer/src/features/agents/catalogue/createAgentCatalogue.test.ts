@@ -1,3 +1,4 @@
+import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { atEnd } from '@shared/testing/atEnd'
 import { beforeEach, expect, it } from 'vitest'
@@ -11,11 +12,9 @@ import { DEFAULT_CAPABILITIES } from '@renderer/services/loomwell/agents/capabil
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createAgentCatalogue } from './createAgentCatalogue'
 
-const deployment = await startDeployment()
-const { faults, traffic } = deployment
-beforeEach(() => {
-  faults.clear()
-  traffic.clear()
+let deployment: SampleDeployment
+beforeEach(async () => {
+  deployment = await startDeployment()
 })
 
 const fields = (change: Partial<AgentDraftFields> = {}): AgentDraftFields => ({
@@ -64,14 +63,14 @@ async function draftOf(
   expect(await catalogue.saveDraft(selector, fields({ instructions: text }))).toBe(true)
 }
 
-const reads = () => traffic.to('GET', '/v1/agents')
+const reads = () => deployment.traffic.to('GET', '/v1/agents')
 
 interface Sent {
   members: { selector: string; idempotency_key: string }[]
   idempotency_key: string
 }
 const sent = (method: string, path: string) =>
-  traffic.to(method, path).map(({ body }) => body as Sent)
+  deployment.traffic.to(method, path).map(({ body }) => body as Sent)
 
 it('goes on with a group of commits after a restart, and says which draft has failed', async () => {
   const { values, items } = browserValues()
@@ -80,7 +79,7 @@ it('goes on with a group of commits after a restart, and says which draft has fa
     await draftOf(first, selector, `${selector}, group`)
   const colleague = stored('editor')
   if (colleague?.lock_version) colleague.lock_version += 1
-  const release = faults.hold({ method: 'GET', path: /commit-groups/ })
+  const release = deployment.faults.hold({ method: 'GET', path: /commit-groups/ })
   void first.commitAll('chat')
   await expect.poll(() => [...items.keys()].join()).toMatch(/^loomwell-agent-commit-group:[^,]*$/)
   first.close()
@@ -122,7 +121,7 @@ it('commits a later draft that has the version of an earlier one', async () => {
 it('sends the same group again while nobody knows whether it has arrived', async () => {
   const catalogue = await open()
   await draftOf(catalogue, 'researcher', 'Once')
-  faults.add({ method: 'POST', path: '/v1/agents/commit-groups', cut: 'answer' })
+  deployment.faults.add({ method: 'POST', path: '/v1/agents/commit-groups', cut: 'answer' })
   await catalogue.commitAll('chat')
   expect(catalogue.state().error).not.toBe('')
   await catalogue.commitAll('chat')
@@ -162,7 +161,7 @@ it('never shows an agent again that was deleted while the list was read', async 
   const catalogue = await open()
   const scout = stored('market-scout')
   const listWithIt = { items: [...deployment.data.agents] }
-  const release = faults.hold({
+  const release = deployment.faults.hold({
     method: 'GET',
     path: '/v1/agents',
     answer: { status: 200, body: listWithIt },
@@ -179,7 +178,7 @@ it('never shows an agent again that was deleted while the list was read', async 
 
 it('reads the list twice at most, however many drafts the Builder changes at once', async () => {
   const catalogue = await open()
-  traffic.clear()
+  deployment.traffic.clear()
   for (let change = 0; change < 20; change += 1) catalogue.refreshSoon()
   await expect.poll(() => reads().filter(({ status }) => status === 200).length).toBe(2)
   expect(reads()).toHaveLength(2)
@@ -188,8 +187,8 @@ it('reads the list twice at most, however many drafts the Builder changes at onc
 it('makes an agent once, also when the answer is lost', async () => {
   const catalogue = await open()
   const agent = newAgent('Proofreader')
-  faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
-  faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
+  deployment.faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
+  deployment.faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
   expect(await catalogue.create(agent)).toBeNull()
   const made = await catalogue.create(agent)
   // It can be committed as it is.
@@ -197,27 +196,27 @@ it('makes an agent once, also when the answer is lost', async () => {
     .poll(() => catalogue.find(made ?? '')?.draft)
     .toMatchObject({ draft_version: 1, validation_status: 'valid' })
   expect(catalogue.names().filter((name) => name === 'Proofreader')).toHaveLength(1)
-  expect(traffic.to('POST', '/v1/agents')).toHaveLength(1)
+  expect(deployment.traffic.to('POST', '/v1/agents')).toHaveLength(1)
 })
 
 it('makes whatever people ask for next, although nobody knows what became of the agent before', async () => {
   const catalogue = await open()
-  faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
-  faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
-  expect(await catalogue.create(newAgent('Translator'))).toBeNull()
+  deployment.faults.add({ method: 'POST', path: '/v1/agents', cut: 'answer' })
+  deployment.faults.add({ method: 'GET', path: '/v1/agents', answer: { status: 503 } })
+  expect(await catalogue.create(newAgent('Subtitler'))).toBeNull()
   expect(await catalogue.create(newAgent('Interpreter'))).not.toBeNull()
-  await expect.poll(catalogue.names).toEqual(expect.arrayContaining(['Translator', 'Interpreter']))
+  await expect.poll(catalogue.names).toEqual(expect.arrayContaining(['Subtitler', 'Interpreter']))
   // Whoever sees it there, and asks for the same, wants another one.
   catalogue.clearOutcome()
-  await catalogue.create(newAgent('Translator'))
-  expect(catalogue.names().filter((name) => name === 'Translator')).toHaveLength(2)
+  await catalogue.create(newAgent('Subtitler'))
+  expect(catalogue.names().filter((name) => name === 'Subtitler')).toHaveLength(2)
 })
 
 it('names the runs that keep an agent from being deleted', async () => {
   const catalogue = await open()
   const runs = [{ id: 'r1', status: 'running' }, { id: 'r2' }]
   const body = { code: 'active_runs', message: 'At work', details: { runs } }
-  faults.add({ method: 'DELETE', answer: { status: 409, body } })
+  deployment.faults.add({ method: 'DELETE', answer: { status: 409, body } })
   expect(await catalogue.remove('researcher')).toBe(false)
   expect(catalogue.state().error).toMatch(/finish first: r1 \(running\)$/)
   expect(catalogue.state().changing.size).toBe(0)
