@@ -95,7 +95,10 @@ it('turns a draft with issues into one that can run, by its forms', async () => 
     await page.getByRole('button', { name: `Select ${name}` }).focus()
     await page.keyboard.press('Enter')
   }
-  await openStep('Scheduled Start')
+  await page.getByRole('tab', { name: 'Flow Log' }).click()
+  await page.getByRole('button', { name: '3 issues' }).press('Enter')
+  await page.getByRole('button', { name: 'Open schedule' }).press('Enter')
+  await page.locator('.workflow-form:focus').waitFor()
   await page.getByLabel('Schedule cadence').selectOption('Recurring')
   await page.getByLabel('Repeat').selectOption('Weekly')
   await page.getByRole('button', { name: 'Thu' }).click()

@@ -15,7 +15,9 @@ import {
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { Tabs } from '@renderer/kit/controls/Tabs'
+import { painted } from '@renderer/kit/lib/nextFrame'
 import { useChatActions } from '@renderer/services/workspace/chatActions'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -74,7 +76,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     const query = new URLSearchParams(params)
     if (next === 'log') query.set('view', next)
     else query.delete('view')
-    setParams(query, { replace: true })
+    // Whoever is led to a form needs it there at once.
+    setParams(query, { replace: true, flushSync: true })
   }
   const enterForm = useFormKeys(page)
   function select(nodeId: string | null) {
@@ -145,6 +148,8 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
           onOpenIssue={(nodeId) => {
             select(nodeId ?? view.graph?.trigger.id ?? null)
             show('editor')
+            // What was pressed has closed with the list of issues.
+            void painted().then(() => recoverFocus(page.current?.querySelector('.workflow-form')))
           }}
           onSave={actions.save}
           onRun={run}

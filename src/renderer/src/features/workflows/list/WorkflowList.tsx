@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { ChevronRight } from 'lucide-react'
 import { Link } from 'react-router'
 import { workflowNodeTitle, workflowTriggerIntent } from '@renderer/features/workflowGraph'
@@ -19,7 +20,7 @@ const COLUMNS = ['Workflow', 'Trigger', 'Status', 'Latest run', 'Updated']
 
 function draftState({ active_version_number: version, validation }: Workflow): string {
   const issues = validation.issues?.length ?? 0
-  if (issues > 0) return `${issues} draft issues`
+  if (issues > 0) return counted(issues, 'draft issue')
   return version ? `Saved version ${version}` : 'Not activated yet'
 }
 
