@@ -15,7 +15,8 @@ export interface DraftState {
 
 /**
  * What the person on screen has begun to write, in whichever window. The last key counts; a window in
- * which somebody writes takes over what other windows bring once its field is left.
+ * which somebody writes takes over what other windows bring once its field is left. Only what stands before the text
+ * there comes at once, such as a message that could not be sent.
  */
 export interface Drafts {
   readonly store: ReadableStore<DraftState>

@@ -12,14 +12,13 @@ import type { DraftChange, DraftOwner } from '@shared/bridge'
 import type { Clock } from '@shared/time/clock'
 
 export type WindowedProgram = ReturnType<typeof createWindowedProgram>
-export type ProgramPage = ReturnType<WindowedProgram['openPage']>
 
 /** A disk takes longer to keep the drafts of a day than all else that happens. */
 const MEMORY = '/dev/shm'
 
 /**
- * What all windows of one person share: the drafts, and the values that are kept for them. Whoever is signed in to
- * these instances stays so.
+ * What all windows of one person share: the drafts, and the values that are kept for them. The person begins signed in
+ * to these instances.
  */
 export function createWindowedProgram(clock: Clock, instanceIds: readonly string[]) {
   const folder = mkdtempSync(join(existsSync(MEMORY) ? MEMORY : tmpdir(), 'loomwell-'))
