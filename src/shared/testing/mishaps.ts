@@ -119,10 +119,29 @@ async function goDown(_: unknown, { way }: Person, a: number, b: number) {
   if (way.isDown) return
   way.isDown = true
   await way.deployment.goDown()
+  const findAgain = loseSight(way.deployment)
   way.passes(a < 0.8 ? b * 30_000 : b * 900_000, () => {
     if (way.isDown) void way.deployment.comeBack()
     way.isDown = false
+    findAgain()
   })
+}
+
+const away = new Set<string>()
+const { fetch: realFetch } = globalThis
+
+/** Requests fail at once, as in a browser: Node.js forgets some that find no deployment, and they never end. */
+function loseSight({ origin }: SampleDeployment) {
+  away.add(origin)
+  globalThis.fetch = async (target, init) => {
+    if (away.has(new URL(target instanceof Request ? target.url : target).origin))
+      throw new TypeError('fetch failed')
+    return realFetch(target, init)
+  }
+  return () => {
+    away.delete(origin)
+    if (away.size === 0) globalThis.fetch = realFetch
+  }
 }
 
 /** All tokens run out; half of the time people have others by then. */
