@@ -6,9 +6,9 @@ import {
   type SampleDeployment,
 } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { eventually } from '../support/eventually'
-import { signIn } from '../support/signIn'
+import { signIn, switchTo } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
@@ -43,6 +43,8 @@ async function installBrowser(home: string): Promise<() => Promise<string>> {
     })
 }
 
+/** Whatever the test before has left open. */
+beforeEach(() => page.evaluate(`location.hash = '/'`))
 beforeAll(async () => {
   ;[northlight, harbour, user] = await Promise.all([
     createSampleDeployment(),
@@ -61,20 +63,27 @@ afterAll(async () => {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const openSettings = () => page.evaluate(`location.hash = '/settings'`)
-const claims = () => northlight.traffic.to('POST', '/v1/integrations/google/claim')
-
-it('ends a connect once, whichever way the person comes back from the browser', async () => {
-  const [, ines] = northlight.data.people
+async function openApps() {
+  await openSettings()
+  await page.getByRole('tab', { name: 'Apps' }).first().click()
+}
+/** Ines has connected these services, and no others. */
+function haveConnected(...providers: ('google' | 'microsoft')[]) {
   const now = new Date().toISOString()
-  northlight.data.connections.push({
-    user_id: ines?.id ?? '',
-    provider: 'microsoft',
+  const connections = providers.map((provider) => ({
+    user_id: northlight.data.people[1]?.id ?? '',
+    provider,
     email: 'ines@northlight.example',
     connected_at: now,
     updated_at: now,
-  })
-  await openSettings()
-  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  }))
+  northlight.data.connections.splice(0, Infinity, ...connections)
+}
+const claims = () => northlight.traffic.to('POST', '/v1/integrations/google/claim')
+
+it('ends a connect once, whichever way the person comes back from the browser', async () => {
+  haveConnected('microsoft')
+  await openApps()
   await button('Disconnect Outlook').waitFor()
   await page.locator('[data-connector-key=google]').getByRole('button', { name: 'Connect' }).click()
   await page.getByText('Finish Google connection in your browser, then return here.').waitFor()
@@ -96,7 +105,8 @@ it('ends a connect once, whichever way the person comes back from the browser', 
 })
 
 it('connects an account although the program was gone when the person came back', async () => {
-  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  haveConnected('google')
+  await openApps()
   await button('Disconnect Google').click()
   await button('Disconnect').click()
   const google = page.locator('[data-connector-key=google]')
@@ -111,7 +121,7 @@ it('connects an account although the program was gone when the person came back'
 })
 
 it('begins anew when somebody has closed the page of a service, and connects it', async () => {
-  await page.getByRole('tab', { name: 'Apps' }).first().click()
+  await openApps()
   const notion = page.locator('[data-connector-key=notion]')
   await notion.getByRole('button', { name: 'Connect' }).click()
   await openedPage()
@@ -146,4 +156,5 @@ it('saves a name where it was typed, though the person has gone to another deplo
   expect(await page.getByText('Ines of Northlight').count()).toBe(0)
   const strangers = harbour.traffic.requests.filter(({ status }) => status === 401)
   expect(strangers).toEqual([])
+  await switchTo(page, northlight)
 })

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
 import {
@@ -27,7 +27,6 @@ let field: Locator
 const endings = endAfterTests()
 
 const written = () => field.inputValue()
-const clear = () => field.fill('')
 
 beforeAll(async () => {
   sound = await startSoundServer()
@@ -46,6 +45,8 @@ beforeAll(async () => {
   field = editor.field
 })
 
+beforeEach(() => field.fill(''))
+
 it('writes what a person says into the program in front of them', async () => {
   // A short press first: its end must not take the next one with it.
   person('keydown', 'Control_L', 'keydown', 'Alt_L', 'keyup', 'Alt_L', 'keydown', 'Alt_L')
@@ -57,7 +58,6 @@ it('writes what a person says into the program in front of them', async () => {
 })
 
 it('pastes on a keyboard whose letters stand elsewhere', async () => {
-  await clear()
   execFileSync('setxkbmap', ['us', '-variant', 'dvorak'])
   press(...HOTKEY)
   await sound.speak('microphone', NOTES)
@@ -67,7 +67,6 @@ it('pastes on a keyboard whose letters stand elsewhere', async () => {
 })
 
 it('offers the text when the person holds a key that would spoil the pasting', async () => {
-  await clear()
   press(...HOTKEY)
   await sound.speak('microphone', NOTES)
   press('Shift_L')

@@ -12,10 +12,11 @@ import { HOTKEY, press, release, switchDictationOn } from '../support/dictation'
 import { endAfterTests } from '../support/endings'
 import { eventually } from '../support/eventually'
 import { signIn } from '../support/signIn'
-import { createUser, type RunningProgram } from './runProgram'
+import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 const WIDTH = 1280
 
+let user: UserOfProgram
 let program: RunningProgram
 let sound: SoundServer
 let home: string
@@ -43,7 +44,7 @@ beforeAll(async () => {
 
   sound = await startSoundServer()
   const deployment = await createSampleDeployment()
-  const user = await createUser()
+  user = await createUser()
   endings.push(sound.stop, deployment.close, user.close)
   program = await user.run(`--deployment=${deployment.origin}`)
   await signIn(program.page)
@@ -112,4 +113,5 @@ it('can be ended from its window where no panel shows its icon', async () => {
   await program.page.getByRole('button', { name: 'Account menu' }).click()
   await program.page.getByRole('menuitem', { name: 'Quit Loomwell' }).click()
   await program.ended
+  program = await user.run()
 })

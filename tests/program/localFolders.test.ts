@@ -54,6 +54,7 @@ function runCommand(command: string) {
 
 it('has an agent use every tool in a folder, and repeats nothing after it was killed', async () => {
   const { page } = program
+  await press(page, 'New chat')
   await page.getByRole('button', { name: /^Approve mode/ }).click()
   await page.getByRole('option', { name: 'Full access' }).click()
   await chooseFolder(await openDialog(page))

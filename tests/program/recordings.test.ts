@@ -97,6 +97,7 @@ it('makes a recording of a sound file that a person picks', async () => {
     await dialog.getByRole('button', { name: 'Team sync.wav' }).click()
     await dialog.getByRole('button', { name: 'Open' }).click()
   }
+  await open('/recordings')
   await pickFile()
   await page
     .locator('.recording-transcript')
@@ -111,4 +112,7 @@ it('makes a recording of a sound file that a person picks', async () => {
   await expect.poll(countReady, { timeout: TRANSCRIPTION_MS }).toBe(2)
   await page.waitForTimeout(300)
   expect(page.url()).toContain('/inbox')
+  await page.evaluate(
+    'loomwell.meetings.list().then((all) => Promise.all(all.map(({ id }) => loomwell.meetings.delete(id))))',
+  )
 })

@@ -1,7 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { signIn } from '../support/signIn'
+import { signIn, switchTo } from '../support/signIn'
 import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
 const EMAIL = 'maria@northlight.example'
@@ -29,6 +29,7 @@ afterAll(async () => {
 
 const inbox = () => northlight.data.inbox
 const maria = () => northlight.data.personWithEmail(EMAIL) ?? expect.unreachable()
+const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
 it('opens a chat in a window of its own for a click with Ctrl', async () => {
@@ -39,18 +40,22 @@ it('opens a chat in a window of its own for a click with Ctrl', async () => {
   expect(await chat.getAttribute('aria-current')).toBeNull()
 })
 
-it('shows where something new waits among several deployments, and goes there', async () => {
+it('adds no deployment that is not there, and leads back from it', async () => {
+  const { instances } = await roster(page)
   await press('Switch deployment')
   await page.getByRole('menuitem', { name: 'Add Deployment' }).click()
   await page.keyboard.type('http://127.0.0.1:9')
   await page.keyboard.press('Enter')
   await page.getByText('Server could not be found or reached.').waitFor()
-  expect((await roster(page)).instances).toHaveLength(1)
   await page.keyboard.press('ControlOrMeta+A')
-  await page.keyboard.type(harbour.origin)
+  await page.keyboard.type(northlight.origin)
   await page.keyboard.press('Enter')
-  await signIn(page)
+  await composer().waitFor()
+  expect((await roster(page)).instances).toEqual(instances)
+})
 
+it('shows where something new waits among several deployments, and goes there', async () => {
+  await switchTo(page, harbour)
   inbox().send(maria(), maria(), { body: 'The third plug passed.' })
   await press('Switch deployment')
   const other = page.getByRole('menuitem', { name: 'Northlight' })
@@ -64,9 +69,9 @@ it('closes the administration of a deployment that is no longer shown', async ()
   await page.getByRole('menuitem', { name: 'Admin' }).click()
   const administration = page.getByRole('region', { name: 'Admin settings' })
   await administration.waitFor()
-  await press('Switch deployment')
-  await page.getByRole('menuitem', { name: 'Harbour' }).click()
+  await switchTo(page, harbour)
   await administration.waitFor({ state: 'detached' })
+  await switchTo(page, northlight)
 })
 
 it('may tell people outside its window that something waits for them', async () => {
@@ -86,8 +91,10 @@ it('goes back and forward by keys, and names the window by its page', async () =
 })
 
 it('ends from the account menu where no tray icon does it', async () => {
-  const closed = page.waitForEvent('close')
   await press(/^Account menu/)
   await page.getByRole('menuitem', { name: 'Quit Loomwell' }).click()
-  await closed
+  await program.ended
+  program = await user.run()
+  page = program.page
+  await composer().waitFor()
 })

@@ -1,7 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { signIn } from '../support/signIn'
+import { signIn, switchTo } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let northlight: SampleDeployment
@@ -15,6 +15,7 @@ beforeAll(async () => {
     createUser(),
   ])
   program = await user.run(`--deployment=${northlight.origin}`)
+  await signIn(program.page)
 })
 afterAll(async () => {
   await user.close()
@@ -26,9 +27,10 @@ const reader = (page: Page) => page.getByRole('complementary', { name: 'Document
 const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click()
 
-async function switchTo(page: Page, deployment: string) {
-  await press(page, 'Switch deployment')
-  await choose(page, deployment)
+async function logOut(page: Page) {
+  await press(page, 'Account menu')
+  await choose(page, 'Log out')
+  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
 }
 
 const showsDraft = (page: Page, text: string) =>
@@ -36,32 +38,29 @@ const showsDraft = (page: Page, text: string) =>
 
 it('keeps what somebody has begun on each deployment, also when one of them ends their sign-in', async () => {
   const { page } = program
-  await signIn(page)
   await composer(page).fill('Ask Ines about the plug')
   await page.keyboard.press('Control+k')
   await page.keyboard.type('launch plan')
   await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
   await reader(page).waitFor()
 
-  await press(page, 'Switch deployment')
-  await choose(page, 'Add Deployment')
-  await page.getByLabel('Loomwell URL').fill(harbour.origin)
-  await page.keyboard.press('Enter')
-  await signIn(page)
+  await switchTo(page, harbour)
   await showsDraft(page, '')
   expect(await reader(page).count()).toBe(0)
   await composer(page).fill('Ships in March')
 
-  await switchTo(page, 'Northlight')
+  await switchTo(page, northlight)
   await showsDraft(page, 'Ask Ines about the plug')
   await reader(page).waitFor()
 
   const [maria] = harbour.data.people
   harbour.sessions.revokeUser(maria?.id ?? '')
-  await switchTo(page, 'Harbour')
+  await switchTo(page, harbour)
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
   await signIn(page)
   await showsDraft(page, 'Ships in March')
+  await composer(page).fill('')
+  await switchTo(page, northlight)
 })
 
 it('lets go of the sessions that somebody has left, however often they switch', async () => {
@@ -76,12 +75,13 @@ it('lets go of the sessions that somebody has left, however often they switch', 
   }
   async function leaveAndReturn(times: number) {
     for (let i = 0; i < times; i += 1) {
-      await switchTo(page, 'Northlight')
+      await switchTo(page, harbour)
+      await showsDraft(page, '')
+      await switchTo(page, northlight)
       await showsDraft(page, 'Ask Ines about the plug')
-      await switchTo(page, 'Harbour')
-      await showsDraft(page, 'Ships in March')
     }
   }
+  await composer(page).fill('Ask Ines about the plug')
   await leaveAndReturn(2)
   const before = await listeners()
   await leaveAndReturn(8)
@@ -96,12 +96,12 @@ it('shows a chat in a window of its own until its person signs out, and nothing 
   await composer(window).waitFor()
   expect(await window.title()).toBe(title)
 
-  await press(page, 'Account menu')
-  await choose(page, 'Log out')
-  await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
+  await logOut(page)
   await vi.waitFor(() => expect(program.pages()).toHaveLength(1))
   await signIn(page, 'tomas@northlight.example')
   await page.getByText('Partner price').waitFor()
   await showsDraft(page, '')
   expect(await page.getByText(title).count()).toBe(0)
+  await logOut(page)
+  await signIn(page)
 })
