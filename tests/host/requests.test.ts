@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { drawing } from '../support/drawing'
 import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
@@ -84,6 +84,10 @@ afterAll(async () => {
   web.server.close()
 })
 
+beforeEach(() => {
+  for (const { requests } of [stranger, deployment, web]) requests.length = 0
+})
+
 const ask = (address: string, init: object = {}) =>
   test.run(
     window,
@@ -133,7 +137,6 @@ it('admits the pages of the program alone, not what they frame', async () => {
 })
 
 it('keeps frames away from this machine and its neighbours, from the first moment on', async () => {
-  stranger.requests.length = 0
   const answers = await test.run(
     window,
     `new Promise((resolve) => {
@@ -154,8 +157,6 @@ it('keeps frames away from this machine and its neighbours, from the first momen
 })
 
 it('asks no program of this machine for an image that a text names, except a deployment', async () => {
-  stranger.requests.length = 0
-  deployment.requests.length = 0
   const { port } = new URL(stranger.origin)
   const addresses = [deployment.origin, stranger.origin, `http://localhost:${port}`]
   await test.run(
@@ -169,7 +170,6 @@ it('asks no program of this machine for an image that a text names, except a dep
 })
 
 it('lets texts and documents have what the public web offers, unless that leads back', async () => {
-  stranger.requests.length = 0
   const images = (name: string) => `<img src="${web.origin}/${name}"><img src="${web.origin}/away">`
   await test.run(
     window,
@@ -240,5 +240,6 @@ it('shows the pages of a development server at the same origin', async () => {
   test.host.windows.servePages({ ...test.pages, developmentServer })
   const own = await test.openWindow()
   expect(await test.run(own, '[origin, document.title]')).toEqual([PAGE_ORIGIN, 'In the making'])
+  test.host.windows.servePages(test.pages)
   server.close()
 })

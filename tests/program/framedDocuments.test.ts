@@ -173,6 +173,7 @@ it('says so in place of a picture that nobody could draw, and saves it', async (
 
 async function openLetter(signature: string) {
   await page.evaluate('document.activeElement.blur()')
+  await page.getByRole('button', { name: 'New chat' }).first().click()
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail to the resellers')
   await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: 'Email body' }).waitFor()
@@ -235,4 +236,8 @@ it('shows a PDF under its own name', async () => {
   }, 1000)`)
   await program.release()
   await pdfShown(join(user.dataDirectory, 'browser'), 'Certificate.pdf')
+  await program.quit()
+  program = await user.run()
+  page = program.page
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
 })

@@ -58,10 +58,12 @@ it('offers the text when the person holds a key that makes another command of th
   await sound.speak('microphone', NOTES)
   press('Control_L')
   desktop.letGo['the last key']()
-  await eventually(
-    () => person('search', '--name', 'Dictation needs manual insertion'),
-    TRANSCRIPTION_MS,
-  )
+  const findOffer = () => person('search', '--name', 'Dictation needs manual insertion')
+  await eventually(findOffer, TRANSCRIPTION_MS)
   release('Control_L')
   expect(await field.inputValue()).toBe('')
+  await eventually(() => {
+    person('key', 'Escape')
+    expect(findOffer).toThrow()
+  })
 })

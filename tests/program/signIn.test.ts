@@ -66,4 +66,5 @@ it('opens where its window stood last', async () => {
   await first.quit()
   const second = await user.run()
   expect(await place(second.page)).toEqual([70, 90])
+  await second.quit()
 })
