@@ -52,7 +52,7 @@ describe('the plan of a change to the knowledge store', () => {
     expect(isRefused(yes())).toBe(true)
     await isYesOn()
     expect(screen.getByRole('heading', { name: 'Scout needs approval' })).toBeTruthy()
-    expect(container.textContent).toContain('1 complete effect sets. Nothing is omitted.')
+    expect(container.textContent).toContain('1 complete effect set. Nothing is omitted.')
     expect(container.textContent).toContain('Edit engineering/Open points.md')
     expect(container.textContent).toContain('Prices for resellers')
     await press(yes())

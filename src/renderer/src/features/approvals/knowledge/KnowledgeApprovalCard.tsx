@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { useMemo } from 'react'
 import { isRecord, textOf } from '@shared/json/records'
 import { ExactText } from '@renderer/kit/controls/ExactText'
@@ -100,7 +101,7 @@ const PlanReview = ({ word, tool, review: { effects, preview } }: PlanReviewProp
   <section className="exact-review" aria-label={`Complete ${word} knowledge review`} tabIndex={0}>
     <header>
       <b>{tool}</b>
-      <span>{effects.length} complete effect sets. Nothing is omitted.</span>
+      <span>{counted(effects.length, 'complete effect set')}. Nothing is omitted.</span>
     </header>
     {effects.length === 0 ? (
       <p>No effects. This plan does not change knowledge.</p>
