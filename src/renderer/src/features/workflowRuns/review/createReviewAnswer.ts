@@ -20,6 +20,8 @@ interface AnswerState {
   readonly pending: Response | null
   /** It was taken, whether or not the review shows it yet. */
   readonly submitted: Response | null
+  /** The run had gone on by then. */
+  readonly refused: Response | null
 }
 
 /** What the person sees when they answer. */
@@ -57,9 +59,15 @@ export const canAnswer = ({ actionable, records }: WorkflowReview, { submitted }
 export const pendingChoice = ({ state_generation }: WorkflowReview, { pending }: AnswerState) =>
   pending?.expected_state_generation === state_generation ? pending.choice : null
 
-/** The run was answered since: nobody has to find out any more what became of the last response. */
-export const hasArrived = ({ records }: WorkflowReview, { pending }: AnswerState) =>
-  pending !== null && Boolean(records[0]?.choice)
+/**
+ * The run was answered since: nobody has to find out any more what became of the last response. Whoever has left a
+ * review under way and answers the same once more was heard the first time.
+ */
+export function hasArrived({ records }: WorkflowReview, { pending, refused }: AnswerState) {
+  const { choice, response_text } = records[0] ?? {}
+  const isSaid = choice === refused?.choice && response_text === refused?.response_text
+  return Boolean(choice) && (pending !== null || isSaid)
+}
 
 /** Null for a way that the person can choose now. */
 export function whyNotChosen(
@@ -79,7 +87,11 @@ export function createReviewAnswer(host: ReviewAnswerHost): ReviewAnswer {
   const { api, clock, refresh, changeDraft } = host
   const keys = createIntentKeys()
   const saving = createSaving(clock)
-  const store = createStore<AnswerState>()(() => ({ pending: null, submitted: null }))
+  const store = createStore<AnswerState>()(() => ({
+    pending: null,
+    submitted: null,
+    refused: null,
+  }))
 
   return {
     store,
@@ -115,6 +127,7 @@ export function createReviewAnswer(host: ReviewAnswerHost): ReviewAnswer {
       store.setState({
         pending: isTaken || isRefused ? null : response,
         submitted: isTaken ? response : null,
+        refused: isRefused ? response : null,
       })
       if (!isTaken) return false
       changeDraft((now) => (now === response.response_text ? '' : now))

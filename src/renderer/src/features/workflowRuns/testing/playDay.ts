@@ -150,7 +150,9 @@ function compare({ presses, world }: Play, window: RunWindow): string[] {
   const wait = stored?.waits.find(({ wait_seq }) => wait_seq === review?.record.wait_seq)
   if (review && wait?.choice !== review.record.choice)
     problems.push(`another answer: ${onScreen(window)} in place of ${wait?.choice}`)
-  const isOwn = presses.some((press) => press.window === window && isAnswer(press, wait))
+  // Whoever has answered otherwise meanwhile is told that it came too late.
+  const last = presses.findLast((press) => press.window === window)
+  const isOwn = last !== undefined && isAnswer(last, wait)
   if (
     review?.failure &&
     isOwn &&
