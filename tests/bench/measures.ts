@@ -47,9 +47,9 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
         name: 'Sign-in screen, against an empty window',
         ...signInScreen,
         unit: '×',
-        atMost: 1.5,
+        atMost: 1.4,
       },
-      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.8 },
+      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.6 },
     ]
   },
 
