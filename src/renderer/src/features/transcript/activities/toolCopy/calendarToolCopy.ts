@@ -60,7 +60,7 @@ function monthLabel(year: number, month: number): string {
 
 function rangeLabel(start: unknown, days: number): string {
   const from = parseIsoDate(start)
-  if (!from) return days ? `Next ${days} days` : NO_DATES
+  if (!from) return days ? `Next ${counted(days, 'day')}` : NO_DATES
   const to = new Date(from.getTime() + (days - 1) * DAY_MS)
   const isOneDay = !days || Number.isNaN(to.getTime())
   return isOneDay ? DAY.format(from) : formatDateRange(start, isoDate(to))
