@@ -318,6 +318,8 @@ export function createEmailComposer({
       if (target && heard.has(target)) return
       if (target) heard.add(target)
       bringUp()
+      // It may stand behind a document that was opened since.
+      if (target && !isAttaching) store.setState({ openedAs: nextOpening() })
       const before = new Map(
         state().drafts.map(({ id, store: draft }) => [id, draft.getState().draft.revision]),
       )

@@ -4,6 +4,7 @@ import { createTestClock } from '@shared/testing/testClock'
 import { beforeEach, expect, it } from 'vitest'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
+import { nextOpening } from '@renderer/services/workspace/openingOrder'
 import { createEmailComposer } from './createEmailComposer'
 import { createEmailComposers } from './createEmailComposers'
 import type { EmailText } from './draftText'
@@ -153,8 +154,10 @@ it('shows what an agent wrote anew, and never sends the old text over it', async
   const draft = stage('a')
   const { open, tell, text, composer, shown, state } = setUp()
   await open()
+  const documentOpenedAs = nextOpening()
   tell('composeGmail', revise(draft, { bodyMarkdown: 'It leaves on Friday.' }))
   await expect.poll(text).toBe('It leaves on Friday.')
+  expect(state().openedAs).toBeGreaterThan(documentOpenedAs)
   revise(draft, { bodyMarkdown: 'It does not leave.' })
   await composer.send(shown())
   expect(draft.status).toBe('staged')
