@@ -22,7 +22,7 @@ async function openBoard(person?: string) {
   return { page, frame: page.frameLocator('.swapped-frame > iframe:last-child') }
 }
 
-const PASTE_TWO_IMAGES = `if (document.hasFocus() && document.activeElement.isContentEditable) {
+const PASTE_TWO_IMAGES = `{
   const pixel = atob('R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==')
   const bytes = Uint8Array.from(pixel, (letter) => letter.charCodeAt(0))
   const clipboardData = new DataTransfer()
@@ -31,9 +31,12 @@ const PASTE_TWO_IMAGES = `if (document.hasFocus() && document.activeElement.isCo
   const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
   document.activeElement.dispatchEvent(paste)
 }`
-/** At the caret, whose page may be about to give way to a newer one. */
+const HAS_CARET = 'document.hasFocus() && document.activeElement.isContentEditable'
+/** Where somebody writes, whose page may be about to give way to a newer one. */
 async function pasteTwoImages(page: Page) {
-  for (const frame of page.frames()) await frame.evaluate(PASTE_TWO_IMAGES)
+  for (const frame of page.frames()) {
+    if (await frame.evaluate(HAS_CARET)) await frame.evaluate(PASTE_TWO_IMAGES)
+  }
 }
 const imagesIn = (html: string) => html.match(/<img src="loomwell-image:[\da-f-]{36}"/g)?.length
 
@@ -88,7 +91,7 @@ test('lets readers use a page without keeping what they do, and shows them news 
     body.ownerDocument.defaultView?.scrollTo(0, 500)
   })
   // Nobody stores their images, so the page itself gets them.
-  expect(await pasteTwoImages(page)).toBe(true)
+  expect(await page.frames().at(-1)?.evaluate(PASTE_TWO_IMAGES)).toBe(true)
   await page.waitForTimeout(500)
   expect(board().content).toBe(before)
 
