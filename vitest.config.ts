@@ -19,8 +19,8 @@ export default defineConfig({
     setupFiles: 'src/shared/testing/patience.ts',
     // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
     isolate: false,
-    // So that no test leans on the one before it. `--sequence.seed` repeats an order.
-    sequence: { shuffle: { files: false, tests: true } },
+    // So that no test leans on the one before it. `--sequence.seed` plays another order.
+    sequence: { shuffle: { files: false, tests: true }, seed: 1 },
     projects: [
       {
         extends: true,

@@ -67,9 +67,10 @@ it('gives up a slow search as soon as somebody types on', async () => {
   site.deployment.faults.add({ path: '/v1/knowledge/search', delayMs: 30_000 })
   const isSearch = (request: Request) => request.url().includes('/v1/knowledge/search')
   await page.keyboard.press('Control+k')
-  const begun = page.waitForRequest(isSearch)
   await page.keyboard.insertText('resell')
-  await begun
+  // What is given up before it arrives would leave the delay to the next search.
+  const searches = () => site.deployment.traffic.to('GET', '/v1/knowledge/search')
+  await expect.poll(searches).toHaveLength(1)
   const givenUp = page.waitForEvent('requestfailed', isSearch)
   await page.keyboard.insertText('er')
   await givenUp

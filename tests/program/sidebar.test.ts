@@ -1,6 +1,6 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { signIn, switchTo } from '../support/signIn'
 import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
@@ -25,6 +25,11 @@ beforeAll(async () => {
 afterAll(async () => {
   await user.close()
   await Promise.all([northlight.close(), harbour.close()])
+})
+
+beforeEach(async () => {
+  await page.evaluate("void (location.hash = '/chat')")
+  await composer().waitFor()
 })
 
 const inbox = () => northlight.data.inbox
