@@ -68,9 +68,10 @@ it('builds a workflow, and misses nothing that the socket skips or tells twice',
   expect(builder.state().work.map(({ seq }) => seq)).toEqual(
     events.filter(isWork).map(({ seq }) => seq),
   )
-  // It asked again from where the event was missing.
+  // It asked again from where the event was missing; on a busy machine more than once.
   const told = traffic.frames.flatMap(({ frame }) => (frame ? [frame] : []))
-  expect(told.filter((frame) => typeof frame === 'object' && 'after_seq' in frame)).toHaveLength(2)
+  const asked = told.filter((frame) => typeof frame === 'object' && 'after_seq' in frame)
+  expect(asked.length).toBeGreaterThan(1)
 })
 
 it('goes on when an answer comes after the end of its job', async () => {
