@@ -3,7 +3,7 @@ import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { signInTo } from '@renderer/services/session/testing/signIn'
 import { createDrafts } from './createDrafts'
-import { sentNameOf } from './sentNames'
+import { sentNameOf } from './sentMessages'
 
 /** Drafts in a window whose field is being written in, with what they tell the others. */
 async function writeInWindow() {

@@ -1,7 +1,6 @@
 import { having, text, wholeNumber } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
 import type { Drafts, DraftState } from './createDrafts'
-import { isSentName, keyOfSent, sentNameOf } from './sentNames'
 
 /**
  * What somebody has sent, and nobody knows yet whether it has arrived. It is kept beside the drafts, for all
@@ -19,6 +18,15 @@ export interface SentText {
   /** Which of several conversations it was for, where they share a draft. */
   conversation?: string
 }
+
+const PREFIX = 'sent:'
+
+/** Where a message that was sent lies among the drafts. */
+export const sentNameOf = (key: string): string => PREFIX + key
+
+const isSentName = (name: string): boolean => name.startsWith(PREFIX)
+
+const keyOfSent = (name: string): string => name.slice(PREFIX.length)
 
 type Texts = DraftState['texts']
 

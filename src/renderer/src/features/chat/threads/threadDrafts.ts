@@ -9,8 +9,8 @@ import {
   keepSent,
   sentFrom,
   type SentText,
+  sentNameOf,
 } from '@renderer/services/drafts/sentMessages'
-import { sentNameOf } from '@renderer/services/drafts/sentNames'
 import { sentTexts, unacceptedText } from './unacceptedMessages'
 import {
   chatOf,
