@@ -224,7 +224,7 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
     ])
   await page.evaluate('Notification.shown[0].onclick()')
   await page.waitForURL('**/inbox')
-  expect(await page.evaluate('history.state.usr.workflowReview')).toMatchObject({ runId: run.id })
+  expect(await page.evaluate('history.state.state.workflowReview')).toMatchObject({ runId: run.id })
   expect(await notices()).toHaveLength(1)
 })
 

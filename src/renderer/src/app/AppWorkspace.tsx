@@ -1,12 +1,12 @@
 import { WifiOff } from 'lucide-react'
 import { useContext, useEffect, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import type { LoomwellBridge } from '@shared/bridge'
 import { isUnstableRelease } from '@shared/releaseIdentity'
 import { createReturningClaims, ReturningClaimsProvider } from '@renderer/features/connections'
 import { useAuth } from '@renderer/features/signIn'
 import { Tooltips } from '@renderer/kit/controls/Tooltips'
 import { localValues } from '@renderer/kit/lib/storedValues'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
 import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import {

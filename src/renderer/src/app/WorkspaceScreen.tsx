@@ -1,5 +1,4 @@
 import { createElement, useContext, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
 import { useChatProjects, useChats } from '@renderer/features/chat'
 import {
@@ -14,6 +13,7 @@ import {
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { NewWebhookKey } from '@renderer/features/workflows'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
 import { CurrentUserProvider } from '@renderer/services/session/currentUser'
@@ -135,7 +135,7 @@ function useDocumentOpener(
     if (!hasRoom && !isDocumentWindowModifierClick(options?.event, openDocumentWindow))
       leaveCalendarConversation()
     const isInPanel = await openLoomwellPath(path, options)
-    if (isInPanel && !hasRoom) await navigate('/')
+    if (isInPanel && !hasRoom) navigate('/')
     if (isInPanel) await focusReader()
     return isInPanel
   }

@@ -1,15 +1,17 @@
 // First of all: it sets the order of the layers that every other stylesheet belongs to.
+import { Router } from '@renderer/kit/router/Router'
+import { createBrowserHistory, createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import '@renderer/kit/styles/index.css'
 import { StrictMode } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { RouterProvider } from 'react-router/dom'
 import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { guardDoubleClicks } from '@renderer/kit/controls/doubleClicks'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
 import { painted } from '@renderer/kit/lib/nextFrame'
-import { createAppRouter, createChatWindowRouter, loadWorkspace } from './routes'
+import { App } from './App'
+import { Chat } from './routes'
 import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import {
   createPagePlatform,
@@ -22,13 +24,20 @@ import {
   DocumentWindowContext,
 } from '@renderer/services/session/windowBootstrap'
 import { applyFontSize, getStoredFontSize } from '@renderer/services/workspace/textSize'
+import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { guardAgainstStrayFiles } from './start/fileDrops'
+import { WindowErrorBoundary } from './start/PageErrorBoundary'
+import { SignedInWorkspace } from './WindowContent'
 import { isWorkspaceExpected } from './workspaceAhead'
 
 /** The window shows itself without the typeface rather than late. */
 const FONT_WAIT_MS = 300
 /** On a slow network, its frame stands earlier than the workspace. */
 const WORKSPACE_WAIT_MS = 500
+
+/** All controls beside each other, for whoever works on them. */
+const KitPage =
+  import.meta.env.DEV && lazyPage(async () => (await import('./kitPage/KitPage')).KitPage)
 
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
@@ -50,19 +59,17 @@ async function readBootstrap({ bridge }: PagePlatform): Promise<WindowBootstrap 
 async function mountRenderer(platform: PagePlatform) {
   const root = document.getElementById('root')
   if (!root) throw new Error('The page has no place for the program.')
-  const answers = Promise.all([
+  const [bootstrap] = await Promise.all([
     readBootstrap(platform),
     platform.roster.read(),
     platform.bridge && keepPersonalValuesInProgram(platform.bridge.personalValues),
     loadTypeface(),
     isWorkspaceExpected() && loadWorkspaceAhead(),
   ])
-  // Nearly every window needs it, and it is made while the program answers.
-  const appRouter = createAppRouter(platform.bridge !== undefined)
-  const [bootstrap] = await answers
   const chatWindow = bootstrap?.role === 'chat' ? bootstrap : null
-  if (chatWindow) appRouter.dispose()
-  const router = chatWindow ? createChatWindowRouter() : appRouter
+  const history = chatWindow
+    ? createMemoryHistory()
+    : createBrowserHistory(platform.bridge !== undefined)
 
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
@@ -71,7 +78,11 @@ async function mountRenderer(platform: PagePlatform) {
         <PlatformContext value={platform}>
           <ChatWindowContext value={chatWindow}>
             <DocumentWindowContext value={bootstrap?.role === 'document' ? bootstrap : null}>
-              <RouterProvider router={router} />
+              <Router history={history}>
+                <WindowErrorBoundary>
+                  {KitPage && history.store.getState().pathname === '/_kit' ? <KitPage /> : <App />}
+                </WindowErrorBoundary>
+              </Router>
             </DocumentWindowContext>
           </ChatWindowContext>
         </PlatformContext>
@@ -89,5 +100,6 @@ async function loadTypeface() {
 
 /** Whatever is missing then is loaded by the workspace itself, which says so when it cannot be. */
 async function loadWorkspaceAhead() {
-  await withTimeLimit(platform.clock, WORKSPACE_WAIT_MS, loadWorkspace).catch(() => undefined)
+  const load = () => Promise.all([SignedInWorkspace.preload(), Chat.preload()])
+  await withTimeLimit(platform.clock, WORKSPACE_WAIT_MS, load).catch(() => undefined)
 }

@@ -1,4 +1,3 @@
-import { matchPath } from 'react-router'
 import { administrationPage } from '@renderer/features/administration/feature'
 import { agentsPage } from '@renderer/features/agents/feature'
 import { calendarPage } from '@renderer/features/calendar/feature'
@@ -10,6 +9,7 @@ import { recordingsPage } from '@renderer/features/recordings/feature'
 import { schedulesPage } from '@renderer/features/schedules/feature'
 import { settingsPage } from '@renderer/features/settings/feature'
 import { workflowsPage } from '@renderer/features/workflows/feature'
+import { matchPath } from '@renderer/kit/router/matchPath'
 import type { RoutedPage, WorkspacePage } from '@renderer/services/workspace/workspacePage'
 
 /** Every page of the workspace, in the order of the rail and of the command palette. */

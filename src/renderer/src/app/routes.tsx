@@ -1,75 +1,45 @@
-import { createElement } from 'react'
-import {
-  createBrowserRouter,
-  createHashRouter,
-  createMemoryRouter,
-  Navigate,
-  type RouteObject,
-} from 'react-router'
+import { createElement, type ReactNode, useContext } from 'react'
 import { chatPage } from '@renderer/features/chat/feature'
 import { Register } from '@renderer/features/signIn'
 import { oauthCallbacks } from '@renderer/features/signIn/feature'
+import { LocationProvider, Redirect, type Route, RoutedPage } from '@renderer/kit/router/Router'
+import type { PageLocation } from '@renderer/kit/router/pageHistory'
+import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
-import type { RoutedPage, WorkspacePage } from '@renderer/services/workspace/workspacePage'
-import { App } from './App'
-import { SignedInWorkspace } from './WindowContent'
+import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 import { OVERLAYS, PAGES, pathsOf } from './pages'
+import { PageErrorBoundary } from './start/PageErrorBoundary'
 import { RequireAuth } from './start/RequireAuth'
-import { PageErrorBoundary, RouteErrorBoundary } from './start/RouteErrorBoundary'
 
-const elementOf = ({ load }: RoutedPage) => createElement(lazyPage(load))
+export const Chat = lazyPage(chatPage.load)
 
-const Chat = lazyPage(chatPage.load)
-const chat = <Chat />
+const guarded = (path: string, element: ReactNode): Route => ({
+  path,
+  element: <RequireAuth>{element}</RequireAuth>,
+})
 
-/** What is loaded before the first frame shows in it. */
-export const loadWorkspace = () => Promise.all([SignedInWorkspace.preload(), Chat.preload()])
-
-function routesOf(page: WorkspacePage): RouteObject[] {
-  const element = page === chatPage ? chat : elementOf(page)
-  return pathsOf(page).map((path) => ({ path, element, errorElement: <PageErrorBoundary /> }))
+function routesOf(page: WorkspacePage): Route[] {
+  const element = page === chatPage ? <Chat /> : createElement(lazyPage(page.load))
+  return pathsOf(page).map((path) => guarded(path, element))
 }
 
-const routes: RouteObject[] = [
-  {
-    path: '/',
-    element: <App />,
-    errorElement: <RouteErrorBoundary />,
-    children: [
-      { index: true, element: chat, errorElement: <PageErrorBoundary /> },
-      { path: 'register', element: <Register /> },
-      {
-        element: <RequireAuth />,
-        children: [
-          ...PAGES.flatMap(routesOf),
-          ...oauthCallbacks.map((page) => ({ path: page.path, element: elementOf(page) })),
-          // The page behind them stays on screen.
-          ...OVERLAYS.map(({ path }) => ({ path, element: null })),
-        ],
-      },
-    ],
-  },
-  { path: '*', element: <Navigate replace to="/" /> },
+const routes: readonly Route[] = [
+  { path: '', element: <Chat /> },
+  { path: 'register', element: <Register /> },
+  ...PAGES.flatMap(routesOf),
+  ...oauthCallbacks.map(({ path, load }) => guarded(path, createElement(lazyPage(load)))),
+  // The page behind them stays on screen.
+  ...OVERLAYS.map(({ path }) => guarded(path, null)),
 ]
 
-if (import.meta.env.DEV) {
-  routes.unshift({
-    path: '/_kit',
-    lazy: () => import('./kitPage/KitPage'),
-    HydrateFallback: () => null,
-  })
+/** The page of an address. A window with a single conversation shows that wherever it is sent. */
+export function PageAt({ location }: { location: PageLocation }) {
+  const isChatWindow = useContext(ChatWindowContext) !== null
+  return (
+    <LocationProvider value={location}>
+      <PageErrorBoundary location={location}>
+        {isChatWindow ? <Chat /> : <RoutedPage routes={routes} otherwise={<Redirect to="/" />} />}
+      </PageErrorBoundary>
+    </LocationProvider>
+  )
 }
-
-/** The program's pages come from files, so their place stands after the "#". */
-export const createAppRouter = (isDesktop: boolean) =>
-  isDesktop ? createHashRouter(routes) : createBrowserRouter(routes)
-
-/** For a window with a single conversation, which shows that wherever it is sent. */
-export const createChatWindowRouter = () =>
-  createMemoryRouter([
-    {
-      element: <App />,
-      errorElement: <RouteErrorBoundary />,
-      children: [{ path: '*', element: chat }],
-    },
-  ])

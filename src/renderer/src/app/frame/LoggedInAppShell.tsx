@@ -1,5 +1,4 @@
 import { type ReactNode, useContext, useEffect, useRef } from 'react'
-import { Navigate } from 'react-router'
 import { useStore } from 'zustand'
 import {
   type ChatRuns,
@@ -15,6 +14,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { ListResizeContext } from '@renderer/kit/pages/ListEdge'
+import { Redirect } from '@renderer/kit/router/Router'
 import { EmailComposerContext } from '@renderer/services/workspace/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -28,7 +28,8 @@ import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
-import { useSettingsWorkspace } from './useSettingsWorkspace'
+import { PageAt } from '../routes'
+import { usePageLocation } from './usePageLocation'
 import { useFocusInPage, useHistoryKeys } from './usePageKeys'
 import { WindowTitle } from './WindowTitle'
 import { WindowTopBar } from './WindowTopBar'
@@ -71,7 +72,7 @@ export function LoggedInAppShell({
     const tellPage = () => void document.dispatchEvent(new Event(PAGE_UNCOVERED))
     return hasSettings ? tellPage : undefined
   }, [hasSettings])
-  const { location, outlet } = useSettingsWorkspace(hasSettings)
+  const location = usePageLocation(hasSettings)
   const path = isChatWindow ? '/' : location.pathname
   const chats = useChats()
   const chatRuns = useShownChatRuns(path)
@@ -97,9 +98,7 @@ export function LoggedInAppShell({
         <EmailComposerContext value={email.openForConversation}>
           <ListResizeContext value={sidebarPanel}>
             <DesktopMainFrame>
-              {dashboardId !== null && !application && !hasSettings && (
-                <Navigate replace to="/chat" />
-              )}
+              {dashboardId !== null && !application && !hasSettings && <Redirect to="/chat" />}
               {!isChatWindow && <WindowTitle path={path} application={application} />}
               {!isChatWindow && <WindowTopBar onOpenSearch={onOpenSearch} />}
               <section
@@ -140,7 +139,7 @@ export function LoggedInAppShell({
                   onResizeStart={rightPanel.startResize}
                   onResizeByKey={rightPanel.resizeByKey}
                 >
-                  {outlet}
+                  <PageAt location={location} />
                 </PageWithPanel>
                 {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
               </section>

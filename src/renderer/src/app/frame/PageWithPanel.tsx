@@ -7,7 +7,6 @@ import {
   useMemo,
   useRef,
 } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
@@ -21,6 +20,7 @@ import { type DocumentReaderState, SidebarApplicationIcon } from '@renderer/feat
 import { type EmailComposer, EmailComposerPanel } from '@renderer/features/email/feature'
 import { DocumentReader, PinnedApplicationView } from '@renderer/features/reader'
 import { createWorkflowFileTabs, WorkflowFileTabsContext } from '@renderer/features/workflowGraph'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { useConnection } from '@renderer/services/session/connection'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
 import type { ShellLayout } from './shellLayout'

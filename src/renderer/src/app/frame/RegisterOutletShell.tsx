@@ -1,11 +1,11 @@
-import { Outlet } from 'react-router'
+import { Register } from '@renderer/features/signIn'
 import { DesktopMainFrame } from './DesktopMainFrame'
 
 /** The frame of the registration page, which people see before they have an account. */
 export const RegisterOutletShell = () => (
   <DesktopMainFrame isAuthDesktop>
     <section className="chat-panel" aria-label="Register workspace">
-      <Outlet />
+      <Register />
     </section>
   </DesktopMainFrame>
 )

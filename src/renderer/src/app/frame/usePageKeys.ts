@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
-import { useNavigate } from 'react-router'
 import { isMac } from '@renderer/kit/lib/isMac'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { focusPage } from './focusPage'
 
 /** The same keys as in a browser, which the window of the program keeps from its own. */
@@ -21,7 +21,7 @@ export function useHistoryKeys(isOn: boolean): void {
       const step = historyStep(event)
       if (step === null || event.defaultPrevented) return
       event.preventDefault()
-      void navigate(step)
+      navigate(step)
     }
     window.addEventListener('keydown', onKeyDown)
     return () => window.removeEventListener('keydown', onKeyDown)

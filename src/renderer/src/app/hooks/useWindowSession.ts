@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useAuthSessionController } from '@renderer/features/signIn'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { useOfflineAwareError, useOnlineStatus } from '@renderer/services/workspace/useOnlineStatus'
 import type { WindowStatus } from '@renderer/services/workspace/windowStatus'
 import { createWorkspacePlace } from '../workspacePlace'

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react'
-import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { forgetSearchWithDeployments } from '@renderer/features/documents'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
 import { writingFieldOf } from '@renderer/services/drafts/writingField'
 import { createConnection } from '@renderer/services/session/createConnection'
@@ -32,7 +32,7 @@ export function useWorkspace(): Workspace | null {
         openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
         openExternal: platform.bridge?.openExternal,
         hasLists: isMainWindow,
-        navigate: (path) => void navigate(path),
+        navigate,
       })
     })
   }, [place, platform, navigate, isMainWindow])

@@ -25,7 +25,7 @@ const SECTIONS = [
 const THEMES = ['light', 'dark'] as const
 
 /** Every shared control in all its states, in both themes side by side. Not part of a release. */
-export function Component() {
+export function KitPage() {
   const [overlayTheme, setOverlayTheme] = useState<(typeof THEMES)[number]>('light')
 
   // Dialogs, menus and notices are drawn at the end of the page: they take the theme last worked in.

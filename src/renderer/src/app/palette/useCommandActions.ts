@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react'
-import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { mayAdministrate, useAccess } from '@renderer/features/access'
 import { useChatProjects, useChats, visibleChatConversations } from '@renderer/features/chat'
 import { useAuth } from '@renderer/features/signIn'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { useConnection } from '@renderer/services/session/connection'
@@ -68,7 +68,7 @@ export function useCommandActions(ports: CommandActionProps): readonly CommandAc
   return buildCommandActions({
     ...ports,
     onNavigate(path) {
-      void navigate(path)
+      navigate(path)
       focusPage('taken')
     },
     openSettings(section) {

@@ -1,7 +1,8 @@
 import { cleanup, render, screen } from '@testing-library/react'
-import { createMemoryRouter, RouterProvider } from 'react-router'
 import { expect, it } from 'vitest'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
+import { RoutedPage, Router } from '@renderer/kit/router/Router'
+import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { WorkflowCapabilitiesProvider } from '@renderer/services/session/workflowCapabilities'
 import { RequireAuth } from './RequireAuth'
 
@@ -11,30 +12,27 @@ const signedOut = { authReady: true, isLoggedIn: false }
 /** Goes to the page and answers where the person ends up, and what they see there. */
 function visit(address: string, auth: typeof signedIn, hasWorkflows: boolean | null = true) {
   const capabilities = { hasCommandCentre: false, hasReviews: false, protocol: 2 } as const
-  const page = <p>The page</p>
-  const router = createMemoryRouter(
-    [
-      { path: '/', element: <p>The start</p> },
-      {
-        element: <RequireAuth />,
-        children: [
-          { path: 'inbox', element: page },
-          { path: 'workflows/:id', element: page },
-        ],
-      },
-    ],
-    { initialEntries: ['/', address], initialIndex: 1 },
+  const element = (
+    <RequireAuth>
+      <p>The page</p>
+    </RequireAuth>
   )
+  const history = createMemoryHistory(address)
   render(
     <WorkflowCapabilitiesProvider
       value={hasWorkflows === null ? null : { hasWorkflows, ...capabilities }}
     >
       <AuthProvider value={auth as Auth}>
-        <RouterProvider router={router} />
+        <Router history={history}>
+          <RoutedPage
+            routes={['inbox', 'workflows/:id'].map((path) => ({ path, element }))}
+            otherwise={<p>The start</p>}
+          />
+        </Router>
       </AuthProvider>
     </WorkflowCapabilitiesProvider>,
   )
-  const { pathname, search } = router.state.location
+  const { pathname, search } = history.store.getState()
   return { address: pathname + search, text: document.body.textContent }
 }
 

@@ -1,4 +1,5 @@
-import { Navigate, Outlet, useLocation } from 'react-router'
+import type { ReactNode } from 'react'
+import { Redirect, useLocation } from '@renderer/kit/router/Router'
 import {
   useCapabilitiesFailure,
   useWorkflowCapability,
@@ -8,7 +9,7 @@ import { pageAt } from '../pages'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 
 /** Lets only signed-in people through, and to workflows only where the deployment has them. */
-export function RequireAuth() {
+export function RequireAuth({ children }: { children: ReactNode }) {
   const workflowsEnabled = useWorkflowCapability()
   const failure = useCapabilitiesFailure()
   const { pathname, search } = useLocation()
@@ -16,11 +17,11 @@ export function RequireAuth() {
 
   if (!authReady) return <WaitingCard>Checking your session…</WaitingCard>
   if (!isLoggedIn)
-    return <Navigate replace to={`/?login=1&redirect=${encodeURIComponent(pathname + search)}`} />
+    return <Redirect to={`/?login=1&redirect=${encodeURIComponent(pathname + search)}`} />
   if (pageAt(pathname).needs === 'workflows') {
     if (workflowsEnabled === null)
       return <WaitingCard reason={failure}>Checking Workflow availability…</WaitingCard>
-    if (!workflowsEnabled) return <Navigate replace to="/" />
+    if (!workflowsEnabled) return <Redirect to="/" />
   }
-  return <Outlet />
+  return children
 }

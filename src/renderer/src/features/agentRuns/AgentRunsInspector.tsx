@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react'
-import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { AgentRunDetail } from './AgentRunDetail'
 import type { AgentRuns } from './agentRunsState'
 import './AgentRunsInspector.css'
@@ -21,7 +21,7 @@ export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
   const { isLoading, isHistoryLoading, selectedRun, connection } = state
   const navigate = useNavigate()
   // Beside this page there is no room for a document.
-  const openChats = useCallback(() => void navigate('/'), [navigate])
+  const openChats = useCallback(() => navigate('/'), [navigate])
   const links = useAnswerLinks(openChats)
   const close = useRef<HTMLButtonElement>(null)
   usePanelKeys(close, true, onClose)

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { useNavigate } from 'react-router'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
 import { ListEdge } from '@renderer/kit/pages/ListEdge'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { CalendarDays } from './CalendarDays'
@@ -117,10 +117,11 @@ function Calendar({ connection }: { connection: Connection }) {
           side={isOneDay ? undefined : opened.day.getDay() < 4 ? 'end' : 'start'}
           onClose={() => setOpened(null)}
           onOpenRecordings={(recordingId) =>
-            void navigate({
-              pathname: '/recordings',
-              search: recordingId && `?${new URLSearchParams({ recording: recordingId })}`,
-            })
+            navigate(
+              recordingId
+                ? `/recordings?${new URLSearchParams({ recording: recordingId })}`
+                : '/recordings',
+            )
           }
         />
       )}

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isRecord } from '@shared/json/records'
 import { useDocumentReader } from '@renderer/features/documents'
@@ -8,6 +7,7 @@ import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { ListPane } from '@renderer/kit/pages/ListPane'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import {
   useCapabilitiesFailure,
@@ -89,7 +89,7 @@ function NotificationInbox({ connection, protocol }: NotificationInboxProps) {
     nextFrame(() => entry?.focus({ preventScroll: true }))
   }
 
-  const openRun = (runId: string) => void navigate(`/workflows?run_id=${encodeURIComponent(runId)}`)
+  const openRun = (runId: string) => navigate(`/workflows?run_id=${encodeURIComponent(runId)}`)
   const openLink: WikiLinkClick = (target, event) => void reader.openWikiTarget(target, { event })
 
   const open: OpenNotification = (notification, event) => {

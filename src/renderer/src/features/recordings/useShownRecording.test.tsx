@@ -1,14 +1,16 @@
 import type { ListedRecording } from '@shared/bridge'
 import { renderHook } from '@testing-library/react'
-import { MemoryRouter } from 'react-router'
 import { expect, it } from 'vitest'
+import { Router } from '@renderer/kit/router/Router'
+import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { useShownRecording } from './useShownRecording'
 
 const listed = (...ids: string[]) => ids.map((id) => ({ id }) as ListedRecording)
 
 it('shows the newest recording, and that of the last visit only until there is a newer one', () => {
+  const history = createMemoryHistory()
   const { result, rerender } = renderHook(useShownRecording, {
-    wrapper: MemoryRouter,
+    wrapper: ({ children }) => <Router history={history}>{children}</Router>,
     initialProps: { recordings: listed('monday'), isRead: false },
   })
   const shown = () => result.current.recording?.id

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import type { RecordingsState } from './createRecordings'
 import type { RecordingTab } from './detail/RecordingDetail'
 
@@ -22,7 +22,7 @@ export function useShownRecording({
     recording,
     tab,
     show: (id: string, next: RecordingTab) =>
-      void navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=${next}`),
-    showNewest: () => void navigate('/recordings', { replace: true }),
+      navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=${next}`),
+    showNewest: () => navigate('/recordings', { replace: true }),
   }
 }

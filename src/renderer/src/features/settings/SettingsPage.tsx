@@ -1,4 +1,4 @@
-import { useLocation } from 'react-router'
+import { useLocation } from '@renderer/kit/router/Router'
 import { SettingsFrame } from '@renderer/kit/settings/SettingsFrame'
 import { useConnection } from '@renderer/services/session/connection'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'

@@ -15,7 +15,7 @@ export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connec
 /** A form was sent; the page itself must not go anywhere for it. */
 type Submission = Pick<FormEvent, 'preventDefault'>
 
-type Navigate = (to: string, options?: { replace?: boolean; state?: unknown }) => void
+type Navigate = (to: string, options?: { replace?: boolean }) => void
 
 export interface AuthSessionOptions {
   navigate: Navigate

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import { Navigate, useParams, useSearchParams } from 'react-router'
 import { RunPage, runPath, WorkflowFeedback } from '@renderer/features/workflowRuns'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
+import { Redirect, useParams, useSearchParams } from '@renderer/kit/router/Router'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import {
@@ -60,7 +60,7 @@ function WorkflowWorkspace({ connection, protocol }: WorkflowWorkspaceProps) {
 /** Older links name only the run. */
 function RunDeepLink({ api, runId }: { api: WorkflowWorkspaceApi; runId: string }) {
   const { data: run, error, loading, refresh } = useResource((signal) => api.getRun(runId, signal))
-  if (run) return <Navigate replace to={runPath({ workflow_id: run.workflow_id, id: runId })} />
+  if (run) return <Redirect to={runPath({ workflow_id: run.workflow_id, id: runId })} />
   return (
     <div className="workflow-link">
       <WorkflowFeedback

@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { useConnection } from '../session/connection'
 
 /** Settings and administration lie over the page from which they were opened. */
@@ -15,7 +15,7 @@ export function useSettingsNavigation() {
   const activeId = useConnection()?.session.instanceId ?? null
   const open = useCallback(
     (to: string) =>
-      void navigate(to, {
+      navigate(to, {
         replace: isOpen,
         state: { settingsReturnKey: returnKey, settingsOf: activeId },
       }),

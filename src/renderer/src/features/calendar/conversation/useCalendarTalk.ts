@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo } from 'react'
-import { useSearchParams } from 'react-router'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import {
@@ -10,6 +9,7 @@ import {
 } from '@renderer/features/chat'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { localValues } from '@renderer/kit/lib/storedValues'
+import { useSearchParams } from '@renderer/kit/router/Router'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
 import { createCalendarMessages } from './createCalendarMessages'

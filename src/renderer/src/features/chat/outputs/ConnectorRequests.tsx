@@ -1,6 +1,5 @@
 import { Settings } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import {
   type ConnectorConnectionRequest,
   ActivityIcon,
@@ -11,6 +10,7 @@ import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { StatusPill, type StatusPillProps } from '@renderer/kit/controls/StatusPill'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import {
@@ -94,7 +94,7 @@ function useConnectorSettings() {
       section: settingsSection || 'apps',
       connector: connectorKey,
     })
-    void navigate(`/settings?${query}`, { state: { settingsReturnKey: key } })
+    navigate(`/settings?${query}`, { state: { settingsReturnKey: key } })
   }
 }
 

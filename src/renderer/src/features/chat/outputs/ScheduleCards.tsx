@@ -1,9 +1,9 @@
 import { CalendarClock } from 'lucide-react'
-import { useNavigate } from 'react-router'
 import type { ScheduleChange } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { useClock } from '@renderer/kit/controls/useClock'
+import { useNavigate } from '@renderer/kit/router/Router'
 import {
   describeScheduleInZone,
   formatScheduleDateTime,
@@ -16,7 +16,7 @@ const UNTITLED = 'Untitled schedule'
 
 function useOpenSchedule(scheduleId?: string) {
   const navigate = useNavigate()
-  return () => void navigate('/schedules', { state: { scheduleId } })
+  return () => navigate('/schedules', { state: { scheduleId } })
 }
 
 interface ScheduleFireCardProps {

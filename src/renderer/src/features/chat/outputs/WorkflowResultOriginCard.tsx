@@ -1,5 +1,5 @@
 import { Workflow } from 'lucide-react'
-import { Link } from 'react-router'
+import { Link } from '@renderer/kit/router/Router'
 import './outputs.css'
 
 interface WorkflowResultOriginCardProps {

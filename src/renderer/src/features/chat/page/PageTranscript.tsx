@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
-import { useNavigate } from 'react-router'
 import { useDocumentReader } from '@renderer/features/documents'
 import { useStarted } from '@renderer/kit/lib/useStarted'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { useConnection } from '@renderer/services/session/connection'
 import { threadAttachments } from '../composer/attachments/attachmentStores'
 import { createDocumentActions } from '../messageActions/createDocumentActions'
@@ -57,7 +57,7 @@ function useWorkflowActions(): MessageScope['workflows'] {
       if (isSource) query.set('view', 'source')
       if (conversationId) query.set('chat', conversationId)
       const search = query.size > 0 ? `?${query}` : ''
-      void navigate(`/workflows/${encodeURIComponent(workflowId)}${search}`)
+      navigate(`/workflows/${encodeURIComponent(workflowId)}${search}`)
     }
     return {
       onOpenWorkflow: (workflowId) => open(workflowId, false),

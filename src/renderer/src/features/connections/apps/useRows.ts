@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation } from '@renderer/kit/router/Router'
 import type { AppEntry } from './appEntries'
 
 /** What marks a row in the list: its name in links, and whether somebody was sent to it. */

@@ -1,8 +1,8 @@
 import { FolderPlus, Upload } from 'lucide-react'
-import { Link } from 'react-router'
 import { useFilesSearch } from '@renderer/features/documents'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { Link } from '@renderer/kit/router/Router'
 
 /** What people can do with all Spaces. */
 export function TreeHeader({ onCreateSpace }: { onCreateSpace(): void }) {

@@ -1,6 +1,5 @@
 import { Bell } from 'lucide-react'
 import { type MouseEvent, memo, useId } from 'react'
-import { Link } from 'react-router'
 import {
   MarkdownMessage,
   renderNotificationBody,
@@ -8,6 +7,7 @@ import {
 } from '@renderer/features/markdown'
 import { Button, buttonClassName } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { Link } from '@renderer/kit/router/Router'
 import { type InboxNotification, isResultNotice } from '../notification'
 import { notificationLabel } from './timeline'
 

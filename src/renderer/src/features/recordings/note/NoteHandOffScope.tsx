@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo } from 'react'
-import { useNavigate } from 'react-router'
 import { useChats, useReasoningEffort } from '@renderer/features/chat'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { useConnection } from '@renderer/services/session/connection'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
@@ -28,7 +28,7 @@ export function NoteHandOffScope({ children }: { children: ReactNode }) {
             reasoning,
             toast,
             openRecording: (id) =>
-              void navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=summary`),
+              navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=summary`),
           })
         : null,
     [connection, isMainWindow, chat, reasoning, navigate],

@@ -1,7 +1,8 @@
 import { fireEvent } from '@testing-library/react'
 import { createRoot } from 'react-dom/client'
-import { createMemoryRouter, RouterProvider } from 'react-router'
 import { WebSocket } from 'ws'
+import { Router } from '@renderer/kit/router/Router'
+import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { createToastStore } from '@renderer/kit/toasts/toastStore'
 import type { DraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import {
@@ -33,7 +34,7 @@ export function openWindow(world: World, drafts: DraftKeeper) {
     roster: createInstanceRoster(undefined),
     brandings: createBrandings(reached),
   }
-  const router = createMemoryRouter([{ path: '*', Component: SchedulesPage }])
+  const history = createMemoryHistory()
 
   const toasts = createToastStore(clock)
   const openedChats: string[] = []
@@ -53,7 +54,9 @@ export function openWindow(world: World, drafts: DraftKeeper) {
   root.render(
     <PlatformContext value={platform}>
       <ConnectionContext value={connection}>
-        <RouterProvider router={router} />
+        <Router history={history}>
+          <SchedulesPage />
+        </Router>
       </ConnectionContext>
     </PlatformContext>,
   )
@@ -85,7 +88,7 @@ export function openWindow(world: World, drafts: DraftKeeper) {
       const id = labels.find(({ textContent }) => textContent === label)?.htmlFor
       return id ? place.querySelector<HTMLInputElement>(`[id="${id}"]`) : null
     },
-    openFromChat: (scheduleId: string) => router.navigate('/schedules', { state: { scheduleId } }),
+    openFromChat: (scheduleId: string) => history.navigate('/schedules', { state: { scheduleId } }),
     /** As a page ends: nothing of it runs on. */
     close() {
       root.unmount()

@@ -1,8 +1,9 @@
 import { cleanup, render } from '@testing-library/react'
 import { StrictMode } from 'react'
-import { createMemoryRouter, RouterProvider } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { testSession } from '@shared/testing/testSession'
+import { RoutedPage, Router } from '@renderer/kit/router/Router'
+import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
 import { AuthProvider, type Auth } from '../useAuth'
@@ -19,24 +20,20 @@ function comeBack(query: string, exchange = vi.fn(), isSignedIn = true) {
     settings: { path: '/settings', outcome: 'google' },
     exchange,
   }
-  const router = createMemoryRouter(
-    [
-      { path: 'callback', element: <OAuthCallback flow={flow} /> },
-      { path: '*', element: null },
-    ],
-    { initialEntries: [`/callback${query}`] },
-  )
+  const history = createMemoryHistory(`/callback${query}`)
   render(
     <StrictMode>
       <ConnectionContext value={isSignedIn ? connection : null}>
         <AuthProvider value={{ authReady: true } as Auth}>
-          <RouterProvider router={router} />
+          <Router history={history}>
+            <RoutedPage routes={[{ path: 'callback', element: <OAuthCallback flow={flow} /> }]} />
+          </Router>
         </AuthProvider>
       </ConnectionContext>
     </StrictMode>,
   )
   return vi.waitFor(() => {
-    const { pathname, search } = router.state.location
+    const { pathname, search } = history.store.getState()
     expect(pathname).not.toBe('/callback')
     return pathname + search
   })

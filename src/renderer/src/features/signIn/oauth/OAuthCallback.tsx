@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { formatLoomwellError, type LoomwellTransport } from '@renderer/services/loomwell/transport'
 import { useConnection } from '@renderer/services/session/connection'
 import { useAuth } from '../useAuth'

@@ -1,6 +1,6 @@
-import { Link, useNavigate } from 'react-router'
 import { Button } from '@renderer/kit/controls/Button'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import { Link, useNavigate } from '@renderer/kit/router/Router'
 import { nodeTitle, runSourceLabel } from '../runWording'
 import { RunDuration } from '../RunDuration'
 import { RunStatus } from '../RunStatus'
@@ -80,7 +80,7 @@ function RunActions(props: RunHeaderProps) {
       {run.retry_run_id && (
         <Button
           onClick={() =>
-            void navigate(runPath({ workflow_id: run.workflow_id, id: run.retry_run_id ?? '' }))
+            navigate(runPath({ workflow_id: run.workflow_id, id: run.retry_run_id ?? '' }))
           }
         >
           Open retry

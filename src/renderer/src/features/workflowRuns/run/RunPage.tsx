@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useSearchParams } from 'react-router'
+import { useSearchParams } from '@renderer/kit/router/Router'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
 import { useResource } from '@renderer/services/reading/useResource'

@@ -1,7 +1,7 @@
 import { type RefObject, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { useSaving } from '@renderer/kit/lib/useSaving'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { WorkflowRunAction } from '@renderer/services/loomwell/workflows/runRequests'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -62,7 +62,7 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
       if (page.current) await refresh()
     }
     const next = await commands.send(run, { action, ...details }, readAgain)
-    if (next && page.current) void navigate(runPath(next) + search)
+    if (next && page.current) navigate(runPath(next) + search)
   }
 
   return {

@@ -1,6 +1,6 @@
 import { MessageCircle } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { flushSync } from 'react-dom'
 import { useStore } from 'zustand'
 import { formatLoomwellPathForDisplay } from '@shared/knowledge/pathRoots'
 import { useDocumentReader } from '@renderer/features/documents'
@@ -18,6 +18,7 @@ import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { Tabs } from '@renderer/kit/controls/Tabs'
 import { painted } from '@renderer/kit/lib/nextFrame'
+import { useNavigate, useSearchParams } from '@renderer/kit/router/Router'
 import { useChatActions } from '@renderer/services/workspace/chatActions'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -77,7 +78,7 @@ export function OpenWorkflow({ editor, api, workflow, back, loadError }: OpenWor
     if (next === 'log') query.set('view', next)
     else query.delete('view')
     // Whoever is led to a form needs it there at once.
-    setParams(query, { replace: true, flushSync: true })
+    flushSync(() => setParams(query, { replace: true }))
   }
   const enterForm = useFormKeys(page)
   function select(nodeId: string | null) {
@@ -344,7 +345,7 @@ function SourceFile({ workflow: { source } }: { workflow: Workflow }) {
   async function open(target: string, event: MouseEvent) {
     const isInPanel = await reader.openLoomwellPath(target, { event })
     // Here is no room for it beside the steps.
-    if (isInPanel) void navigate('/')
+    if (isInPanel) navigate('/')
   }
   const name = formatLoomwellPathForDisplay(path)
   return (

@@ -1,8 +1,8 @@
 import { type RefObject, useState } from 'react'
-import { useNavigate } from 'react-router'
 import { useStore } from 'zustand'
 import { isOverdue, withTimeLimit } from '@shared/async/timeLimit'
 import { runPath, workflowPath } from '@renderer/features/workflowRuns'
+import { useNavigate } from '@renderer/kit/router/Router'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import { usePlatform } from '@renderer/services/session/platform'
 import {
@@ -68,8 +68,7 @@ export function useWorkflowActions(
         },
         { done: 'Workflow run started.' },
       )
-      if (run && page.current)
-        void navigate(runPath(run, workflowPath(workflowId, { view: 'log' })))
+      if (run && page.current) navigate(runPath(run, workflowPath(workflowId, { view: 'log' })))
       return isAccepted
     },
 
@@ -89,7 +88,7 @@ export function useWorkflowActions(
     async remove(back: string): Promise<void> {
       setLast(null)
       const isRemoved = await save(editor.remove, { done: 'Workflow deleted.' })
-      if (isRemoved && page.current) void navigate(back, { replace: true })
+      if (isRemoved && page.current) navigate(back, { replace: true })
     },
   }
 }

@@ -1,6 +1,5 @@
 import { RefreshCw } from 'lucide-react'
 import { type RefObject, useRef, useState } from 'react'
-import { useNavigate } from 'react-router'
 import {
   onceEach,
   QuietSearch,
@@ -16,6 +15,7 @@ import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Select } from '@renderer/kit/controls/Select'
 import { Tabs } from '@renderer/kit/controls/Tabs'
 import { useKeptScroll } from '@renderer/kit/pages/keepScroll'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { createIntentKeys } from '@renderer/services/saving/intentKeys'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -204,7 +204,7 @@ function useNewWorkflow(api: WorkflowWorkspaceApi, page: RefObject<HTMLElement |
     const isCreated = await save(async () => {
       ;({ id } = await keys.send('create', api.create))
     })
-    if (isCreated && page.current) void navigate(workflowPath(id))
+    if (isCreated && page.current) navigate(workflowPath(id))
   }
   return { ...saving, create: () => void create() }
 }

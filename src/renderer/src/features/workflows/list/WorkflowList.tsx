@@ -1,6 +1,5 @@
 import { counted } from '@shared/text/counted'
 import { ChevronRight } from 'lucide-react'
-import { Link } from 'react-router'
 import { workflowNodeTitle, workflowTriggerIntent } from '@renderer/features/workflowGraph'
 import {
   runPath,
@@ -10,6 +9,7 @@ import {
   WorkflowTable,
 } from '@renderer/features/workflowRuns'
 import { dateOnly } from '@renderer/kit/lib/dateAndTime'
+import { Link } from '@renderer/kit/router/Router'
 import { isEndNode } from '@renderer/services/loomwell/workflows/graph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { CommandCentrePage } from '@renderer/services/loomwell/workflows/workflowRequests'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { useLocation, useSearchParams } from 'react-router'
 import { isRecord } from '@shared/json/records'
+import { useLocation, useSearchParams } from '@renderer/kit/router/Router'
 
 type Filter = 'q' | 'status' | 'view'
 

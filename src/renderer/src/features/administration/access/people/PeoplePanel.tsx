@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
-import { useLocation } from 'react-router'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
+import { useLocation } from '@renderer/kit/router/Router'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'

@@ -1,0 +1,88 @@
+import {
+  type ComponentProps,
+  createContext,
+  type MouseEvent,
+  type ReactNode,
+  use,
+  useCallback,
+  useEffect,
+  useMemo,
+} from 'react'
+import { useStore } from 'zustand'
+import { providedValue } from '../lib/providedValue'
+import { matchPath, type PathParams } from './matchPath'
+import type { Navigate, NavigateOptions, PageHistory, PageLocation } from './pageHistory'
+
+const [HistoryProvider, useHistory] = providedValue<PageHistory>('the history of the window')
+/** A page that something else covers stays at its own address: it gets a provider with that. */
+export const [LocationProvider, useLocation] = providedValue<PageLocation>('an address')
+const ParamsContext = createContext<PathParams>({})
+
+export function Router({ history, children }: { history: PageHistory; children?: ReactNode }) {
+  return (
+    <HistoryProvider value={history}>
+      <LocationProvider value={useStore(history.store)}>{children}</LocationProvider>
+    </HistoryProvider>
+  )
+}
+
+/** Stays the same for as long as the window is open. */
+export const useNavigate = (): Navigate => useHistory().navigate
+
+/** What the address holds for the ":names" in the path of the page. */
+export const useParams = (): PathParams => use(ParamsContext)
+
+/** The query of the address, and a way to replace all of it. */
+export function useSearchParams() {
+  const { search } = useLocation()
+  const navigate = useNavigate()
+  const params = useMemo(() => new URLSearchParams(search), [search])
+  const setParams = useCallback(
+    (next: URLSearchParams | Record<string, string>, options?: NavigateOptions) =>
+      navigate(`?${new URLSearchParams(next)}`, options),
+    [navigate],
+  )
+  return [params, setParams] as const
+}
+
+export interface Route {
+  /** "workflows/:workflowId"; one parameter fills one place between two slashes. */
+  path: string
+  element: ReactNode
+}
+
+interface RoutedPageProps {
+  routes: readonly Route[]
+  /** For an address that no route has. */
+  otherwise?: ReactNode
+}
+
+/** The page that belongs to the address. */
+export function RoutedPage({ routes, otherwise = null }: RoutedPageProps) {
+  const { pathname } = useLocation()
+  for (const { path, element } of routes) {
+    const params = matchPath(path, pathname)
+    if (params) return <ParamsContext value={params}>{element}</ParamsContext>
+  }
+  return otherwise
+}
+
+/** Leads to another page instead of the one that would stand here. */
+export function Redirect({ to }: { to: string }) {
+  const navigate = useNavigate()
+  useEffect(() => navigate(to, { replace: true }), [navigate, to])
+  return null
+}
+
+/** A link within the window. With a key held down, the browser does what it does with any other. */
+export function Link({ to, ...props }: Omit<ComponentProps<'a'>, 'href'> & { to: string }) {
+  const { store, navigate, hrefOf } = useHistory()
+  function follow(event: MouseEvent) {
+    const { altKey, ctrlKey, metaKey, shiftKey } = event
+    if (event.button !== 0 || altKey || ctrlKey || metaKey || shiftKey) return
+    event.preventDefault()
+    const { pathname, search } = store.getState()
+    navigate(to, { replace: to === pathname + search })
+  }
+  return <a {...props} href={hrefOf(to)} onClick={follow} />
+}

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { matchPath } from './matchPath'
+import { createMemoryHistory } from './pageHistory'
+
+it('goes back to what a page was, and forward until another one is visited', () => {
+  const { store, navigate } = createMemoryHistory('/inbox')
+  const address = () => store.getState().pathname + store.getState().search
+  const inbox = store.getState()
+  navigate('/workflows', { state: { from: 'inbox' } })
+  navigate('?status=active', { replace: true })
+  expect(address()).toBe('/workflows?status=active')
+  navigate(-1)
+  expect(store.getState()).toBe(inbox)
+  navigate(-1)
+  expect(store.getState()).toBe(inbox)
+  navigate(1)
+  expect(address()).toBe('/workflows?status=active')
+  navigate(-1)
+  navigate('/agents')
+  navigate(1)
+  expect(address()).toBe('/agents')
+})
+
+it.each([
+  ['workflows/:workflowId', '/workflows/a%2Fb/', { workflowId: 'a/b' }],
+  ['workflows/:workflowId', '/Workflows/100%', { workflowId: '100%' }],
+  ['workflows/:workflowId', '/workflows', null],
+  ['workflows/:workflowId', '/agents/7', null],
+  ['', '/', {}],
+])('finds for "%s" in "%s" %o', (pattern, address, params) => {
+  expect(matchPath(pattern, address)).toEqual(params)
+})

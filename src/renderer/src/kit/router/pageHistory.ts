@@ -1,0 +1,89 @@
+import { uniqueId } from '@shared/ids/uniqueId'
+import { createStore } from 'zustand/vanilla'
+import type { ReadableStore } from '../lib/readableStore'
+
+/** One visit of a page. */
+export interface PageLocation {
+  readonly pathname: string
+  /** With its "?", or empty. */
+  readonly search: string
+  /** Whoever comes back to a visit finds the same key. */
+  readonly key: string
+  /** What the page from before has left for this one. */
+  readonly state: Readonly<Record<string, unknown>> | null
+}
+
+export interface NavigateOptions {
+  /** Nobody comes back to the page from before. */
+  replace?: boolean
+  state?: PageLocation['state']
+}
+
+/** Goes to an address, to another query ("?…") of the same one, or so many pages back or forward. */
+export type Navigate = (to: string | number, options?: NavigateOptions) => void
+
+/** The pages that a window has shown. */
+export interface PageHistory {
+  readonly store: ReadableStore<PageLocation>
+  readonly navigate: Navigate
+  /** For a link that can also be copied, or opened elsewhere. */
+  hrefOf(address: string): string
+}
+
+type Visit = Pick<PageLocation, 'key' | 'state'>
+
+const FIRST_VISIT: Visit = { key: 'default', state: null }
+
+function locationAt(address: string, { key, state }: Visit): PageLocation {
+  const [, path = '', search = ''] = /^\/*([^?#]*)(\?[^#]+)?/.exec(address) ?? []
+  return { pathname: `/${path}`, search, key, state }
+}
+
+const targetOf = (to: string, { pathname }: PageLocation) =>
+  to.startsWith('?') ? pathname + to : to
+
+/** In a program's window, whose pages come from files, the address stands after the "#". */
+export function createBrowserHistory(isInHash: boolean): PageHistory {
+  const mark = isInHash ? '#' : ''
+  function shown(): PageLocation {
+    const { hash, pathname, search } = window.location
+    const visit = window.history.state as Partial<Visit> | null
+    return locationAt(isInHash ? hash.slice(1) : pathname + search, { ...FIRST_VISIT, ...visit })
+  }
+  const store = createStore(shown)
+  const readAgain = () => store.setState(shown(), true)
+  window.addEventListener('popstate', readAgain)
+
+  return {
+    store,
+    navigate(to, { replace = false, state = null } = {}) {
+      if (typeof to === 'number') return window.history.go(to)
+      const visit: Visit = { key: uniqueId(), state }
+      const url = mark + targetOf(to, store.getState())
+      if (replace) window.history.replaceState(visit, '', url)
+      else window.history.pushState(visit, '', url)
+      readAgain()
+    },
+    hrefOf: (address) => mark + address,
+  }
+}
+
+/** For a window that has no address of its own. */
+export function createMemoryHistory(address = '/'): PageHistory {
+  const store = createStore(() => locationAt(address, FIRST_VISIT))
+  const visits = [store.getState()]
+  let at = 0
+  return {
+    store,
+    navigate(to, { replace = false, state = null } = {}) {
+      if (typeof to === 'string') {
+        const visit = { key: uniqueId(), state }
+        if (!replace) visits.length = ++at
+        visits[at] = locationAt(targetOf(to, store.getState()), visit)
+      } else if (visits[at + to]) at += to
+      const shown = visits[at]
+      if (shown) store.setState(shown, true)
+    },
+    hrefOf: (address) => address,
+  }
+}
