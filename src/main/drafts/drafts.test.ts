@@ -89,7 +89,7 @@ it('gives each page back its own, and nothing after the log-out', () => {
   drafts.write({ ...chat, text: 'Taken', isSent: true }, open)
   drafts.write({ ...chat, text: '', isSent: true }, open)
   expect(drafts.takeBack(open)).toEqual([])
-  expect(drafts.takeBack(closed)).toMatchObject([{ text: 'On its way', returned: 'On its way' }])
+  expect(drafts.takeBack(closed)).toMatchObject([{ text: 'On its way' }])
   drafts.write({ ...chat, text: 'Mine', isSent: true }, open)
   drafts.forget('a')
   expect(drafts.takeBack(open)).toEqual([])

@@ -1,6 +1,7 @@
 import type { DraftChange, DraftOwner } from '@shared/bridge'
 import { flag, having, text } from '@shared/json/checks'
 import type { Clock } from '@shared/time/clock'
+import { joinTexts } from '@shared/text/joinTexts'
 import { withReturned } from '@shared/text/withReturned'
 import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 
@@ -8,7 +9,8 @@ import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 export interface Drafts {
   /** The drafts of one person, by chat, the oldest first. */
   read(owner: DraftOwner): Record<string, string>
-  write(change: DraftChange, page?: object): void
+  /** Returns what the draft says then. */
+  write(change: DraftChange, page?: object): string
   /** Makes drafts again of what a page has sent, when nobody can hear any more whether it was taken. */
   takeBack(page: object): DraftChange[]
   /** Nobody is signed in there any more. */
@@ -29,7 +31,7 @@ const RETRY_MS = 5000
 export const isDraftOwner = having({ instanceId: text, userId: text })
 export const isDraftChange = having(
   { instanceId: text, userId: text, chat: text, text },
-  { isSent: flag },
+  { before: text, id: text, isSent: flag },
 )
 
 export function createDrafts({ path, clock }: { path: string; clock: Clock }): Drafts {
@@ -68,12 +70,16 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
           .filter((each) => !each.isSent && isOf(each, owner))
           .map((each) => [each.chat, each.text]),
       ),
-    write({ instanceId, userId, chat, text, isSent = false }, page) {
-      const draft = { instanceId, userId, chat, text, isSent, page: isSent ? page : undefined }
-      const isFormer = (each: KeptDraft) =>
-        isSameChat(each, draft) && each.isSent === isSent && each.page === draft.page
-      const others = drafts.filter((each) => !isFormer(each))
-      change(text ? [...others, draft] : others)
+    write({ instanceId, userId, chat, text: written, before, isSent = false }, page) {
+      const place = { instanceId, userId, chat }
+      const owner = isSent ? page : undefined
+      const former = drafts.find(
+        (each) => isSameChat(each, place) && each.isSent === isSent && each.page === owner,
+      )
+      const text = joinTexts(before, written, former?.text)
+      const others = drafts.filter((each) => each !== former)
+      change(text ? [...others, { ...place, text, isSent, page: owner }] : others)
+      return text
     },
     takeBack: (page) =>
       drafts
@@ -84,7 +90,7 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
           const text = withReturned(sent.text, draft?.text ?? '')
           const joined = { instanceId, userId, chat, text, isSent: false }
           change([...drafts.filter((each) => each !== sent && each !== draft), joined])
-          return { ...joined, returned: sent.text }
+          return joined
         }),
     forget(instanceId) {
       change(drafts.filter((each) => each.instanceId !== instanceId))
@@ -93,6 +99,8 @@ export function createDrafts({ path, clock }: { path: string; clock: Clock }): D
     save,
   }
 }
+
+type DraftPlace = Pick<DraftChange, 'instanceId' | 'userId' | 'chat'>
 
 /** What was sent belongs to its page. */
 type KeptDraft = DraftChange & { isSent: boolean; page?: object }
@@ -109,7 +117,7 @@ function withLostMessages(saved: readonly DraftChange[]): KeptDraft[] {
   return [...chats.values()]
 }
 
-const isSameChat = (a: DraftChange, b: DraftChange): boolean => a.chat === b.chat && isOf(a, b)
+const isSameChat = (a: DraftPlace, b: DraftPlace): boolean => a.chat === b.chat && isOf(a, b)
 
 const isOf = (draft: DraftOwner, owner: DraftOwner): boolean =>
   draft.instanceId === owner.instanceId && draft.userId === owner.userId

@@ -19,7 +19,7 @@ export function draftHandlers(
 
   function announce(change: DraftChange, writer: HostWindow | null) {
     for (const window of windows.all())
-      if (window !== writer) sendToWindow(window, 'drafts:changed', change)
+      if (window !== writer || change.id) sendToWindow(window, 'drafts:changed', change)
   }
 
   /** Also a page that is closed or loaded anew in the middle of an answer leaves no word behind. */
@@ -38,8 +38,8 @@ export function draftHandlers(
     'drafts:write'({ window }, change) {
       if (!isDraftChange(change)) throw new Error('This is no draft.')
       if (!isSignedIn(change.instanceId)) return
-      drafts.write(change, window ?? undefined)
-      if (!change.isSent) announce(change, window)
+      const text = drafts.write(change, window ?? undefined)
+      if (!change.isSent) announce({ ...change, before: undefined, text }, window)
       else if (window) followPage(window)
     },
   }

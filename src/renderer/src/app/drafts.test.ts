@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import type { DraftChange } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { activeThread } from '@renderer/features/chat'
 import type { ComposerAttachment } from '@renderer/features/transcript'
@@ -9,37 +8,23 @@ import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createWorkspace } from './workspace'
 
-/** Windows of one program on one desktop: at most one of them is written in. */
+/** Windows of one program. */
 async function openProgram() {
   const deployment = await startDeployment()
   const { person, session } = signInTo(deployment)
   const chat = deployment.data.chats.start({ title: 'Plug' }, person)
   const keeper = createPageDraftKeeper()
-  const windows = new Set<(change: DraftChange) => void>()
   const underWay: string[] = []
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
 
   async function openWindow() {
-    let hear = (_change: DraftChange) => {}
-    let isFocused = false
-    let leave = () => {}
     const drafts = createDrafts({
       keeper: {
         ...keeper,
         async write(change) {
-          if (change.isSent) return void underWay.push(change.text)
-          await keeper.write(change)
-          for (const other of windows) if (other !== hear) other(change)
+          if (change.isSent) underWay.push(change.text)
+          else await keeper.write(change)
         },
-        onChanged(listener) {
-          hear = listener
-          windows.add(listener)
-          return () => windows.delete(listener)
-        },
-      },
-      field: {
-        isFocused: () => isFocused,
-        onLeft: (listener) => (leave = listener),
       },
     })
     const workspace = createWorkspace({
@@ -67,13 +52,8 @@ async function openProgram() {
       attach: (...files: ComposerAttachment[]) =>
         workspace.chat.setComposerAttachments(thread().key, (before) => [...before, ...files]),
       async type(text: string) {
-        isFocused = true
         workspace.chat.setComposerDraft(thread().key, text)
         await settled()
-      },
-      leave() {
-        isFocused = false
-        leave()
       },
     }
   }
@@ -83,7 +63,7 @@ async function openProgram() {
   return { deployment, keep, openWindow, person, saved, underWay }
 }
 
-it('shows one draft of a chat in all windows, and changes none that somebody writes in', async () => {
+it('shows one draft of a chat in all windows', async () => {
   const { openWindow } = await openProgram()
   const [main, small] = [await openWindow(), await openWindow()]
   await main.open()
@@ -91,11 +71,7 @@ it('shows one draft of a chat in all windows, and changes none that somebody wri
   await small.open()
   expect(small.text()).toBe('Ask Ines')
   await small.type('Ask Ines about the plug')
-  expect(main.text()).toBe('Ask Ines')
-  main.leave()
   expect(main.text()).toBe('Ask Ines about the plug')
-
-  small.leave()
   await main.type('Ask Tomás')
   expect(small.text()).toBe('Ask Tomás')
   main.chat.submitChat({ text: 'Ask Tomás', isFromComposer: true })
@@ -109,7 +85,6 @@ it('leaves a new chat to the window that has sent it, with whatever is written t
   expect(other.text()).toBe('help hesitate')
   main.chat.submitChat({ text: 'help hesitate', isFromComposer: true })
   await main.type('And tomorrow?')
-  main.leave()
   expect(other.text()).toBe('')
   await other.type('Something else')
   expect(main.text()).toBe('And tomorrow?')

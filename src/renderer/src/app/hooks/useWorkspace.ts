@@ -3,7 +3,6 @@ import { useStore } from 'zustand'
 import { forgetSearchWithDeployments } from '@renderer/features/documents'
 import { useNavigate } from '@renderer/kit/router/Router'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
-import { writingFieldOf } from '@renderer/services/drafts/writingField'
 import { createConnection } from '@renderer/services/session/createConnection'
 import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
@@ -24,10 +23,7 @@ export function useWorkspace(): Workspace | null {
         connect: (session) => createConnection(session, platform),
         bridge: platform.bridge,
         status: place.status,
-        drafts: createDrafts({
-          keeper: platform.drafts,
-          field: writingFieldOf(document),
-        }),
+        drafts: createDrafts({ keeper: platform.drafts }),
         // Only the main window may open further ones.
         openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
         openExternal: platform.bridge?.openExternal,

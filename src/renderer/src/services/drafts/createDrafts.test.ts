@@ -1,64 +1,59 @@
 import { expect, it } from 'vitest'
-import type { DraftChange } from '@shared/bridge'
-import { startDeployment } from '@shared/testing/startDeployment'
-import { signInTo } from '@renderer/services/session/testing/signIn'
-import { createDrafts } from './createDrafts'
-import { sentNameOf } from './sentMessages'
+import { atEnd } from '@shared/testing/atEnd'
+import { createTestClock } from '@shared/testing/testClock'
+import type { Session } from '@shared/session'
+import { createWindowedProgram } from './testing/windowedProgram'
 
-/** Drafts in a window whose field is being written in, with what they tell the others. */
-async function writeInWindow() {
-  const { session } = signInTo(await startDeployment())
-  const written: string[] = []
-  let hear = (_change: DraftChange) => {}
-  let leave = () => {}
-  const drafts = createDrafts({
-    keeper: {
-      read: async () => ({}),
-      write: async ({ text }) => void written.push(text),
-      onChanged: (listener) => ((hear = listener), () => undefined),
-    },
-    field: { isFocused: () => true, onLeft: (listener) => void (leave = listener) },
-  })
-  drafts.enter(session)
-  const owner = { instanceId: session.instanceId ?? session.apiBase, userId: session.userId }
-  const hearOf = (text: string, more: Partial<DraftChange> = {}) =>
-    hear({ ...owner, chat: 'new', text, ...more })
-  return { drafts, written, hearOf, leave: () => leave() }
+const session = { instanceId: 'one', userId: 'maria' } as Session
+const settled = () => new Promise((resolve) => setImmediate(resolve))
+
+/** Windows that show the same draft. */
+async function openWindows(text: string) {
+  const program = createWindowedProgram(createTestClock(), ['one'])
+  atEnd(() => program.end())
+  const openWindow = () => {
+    const { close, drafts } = program.openPage()
+    drafts.enter(session)
+    return { ...drafts, close }
+  }
+  const windows = [openWindow(), openWindow()] as const
+  await settled()
+  windows[0].write('new', text)
+  await settled()
+  const texts = async () => {
+    await settled()
+    const { new: kept = '' } = program.draftsOf({ instanceId: 'one', userId: 'maria' })
+    return [kept, ...windows.map(({ textOf }) => textOf('new'))]
+  }
+  return { openWindow, texts, windows }
 }
 
+it.each([
+  ['Ask Ines.', '', 'Ask Ines. And Tomás.', ' And Tomás.'],
+  ['Ask Ines.', 'First of all:\n\nAsk Ines.', 'Ask Ines. And', 'First of all:\n\nAsk Ines. And'],
+  ['', 'First of all:', 'Ask', 'First of all:\n\nAsk'],
+])('changes %j to %j in one window and to %j in the other', async (text, first, second, joined) => {
+  const { texts, windows } = await openWindows(text)
+  windows[0].write('new', first)
+  windows[1].write('new', second)
+  expect(await texts()).toEqual([joined, joined, joined])
+})
+
 it('keeps what comes back from a closed window while somebody writes', async () => {
-  const { drafts, hearOf, written } = await writeInWindow()
-  hearOf('Ask Ines.', { returned: 'Ask Ines.' })
-  expect(drafts.textOf('new')).toBe('Ask Ines.')
-  drafts.write('new', 'Ask Ines. Or Tomás.')
-  // The program has not heard of the last word yet.
-  hearOf('First of all:\n\nAsk Ines.', { returned: 'First of all:' })
-  expect(written.at(-1)).toBe('First of all:\n\nAsk Ines. Or Tomás.')
+  const { texts, windows } = await openWindows('Ask Ines.')
+  windows[1].writeSent('new', 'First of all:')
+  await settled()
+  windows[1].close()
+  windows[0].write('new', 'Ask Ines. Or Tomás.')
+  const joined = 'First of all:\n\nAsk Ines. Or Tomás.'
+  expect((await texts()).slice(0, 2)).toEqual([joined, joined])
 })
 
-it('shows at once what another window could not send, and other changes when the field is left', async () => {
-  const { drafts, hearOf, leave } = await writeInWindow()
-  hearOf('Ask Ines.')
-  expect(drafts.textOf('new')).toBe('Ask Ines.')
-  hearOf('Ask Tomás.')
-  drafts.write('new', drafts.textOf('new'))
-  expect(drafts.textOf('new')).toBe('Ask Ines.')
-  leave()
-  expect(drafts.textOf('new')).toBe('Ask Tomás.')
-})
-
-it('remembers what was sent as long as the draft here still says it', async () => {
-  const { drafts, hearOf, leave } = await writeInWindow()
-  const sent = { chat: sentNameOf('1') }
-  hearOf('{}', sent)
-  hearOf('Ask Ines.')
-  // Another window has found out that it has arrived.
-  hearOf('', sent)
-  hearOf('')
-  hearOf('Hello', { chat: 'another' })
-  expect(drafts.textOf('new')).toBe('Ask Ines.')
-  expect(drafts.textOf(sent.chat)).toBe('{}')
-  leave()
-  expect(drafts.textOf('new')).toBe('')
-  expect(drafts.textOf(sent.chat)).toBe('')
+it('joins what is written before the saved drafts are there with them', async () => {
+  const { openWindow, texts } = await openWindows('Ask Ines.')
+  const { textOf, write } = openWindow()
+  write('new', 'Or', '')
+  write('new', 'Or Tomás', 'Or')
+  expect(await texts()).toContain('Ask Ines.\n\nOr Tomás')
+  expect(textOf('new')).toBe('Ask Ines.\n\nOr Tomás')
 })

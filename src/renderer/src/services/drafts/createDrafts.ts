@@ -1,28 +1,29 @@
 import type { DraftChange, DraftOwner } from '@shared/bridge'
+import { uniqueId } from '@shared/ids/uniqueId'
 import type { Session } from '@shared/session'
-import { withReturned } from '@shared/text/withReturned'
+import { joinTexts } from '@shared/text/joinTexts'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
-import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
-import type { WritingField } from './writingField'
+import { createPageDraftKeeper } from './draftKeeper'
 
 export interface DraftState {
-  /** By chat. A chat without a draft may have an empty one. */
+  /** By chat. */
   readonly texts: ReadonlyMap<string, string>
   /** What was written before is among them. */
   readonly isRead: boolean
 }
 
 /**
- * What the person on screen has begun to write, in whichever window. The last key counts; a window in
- * which somebody writes takes over what other windows bring once its field is left. Only what stands before the text
- * there comes at once, such as a message that could not be sent.
+ * What the person on screen has begun to write, in whichever window. A window tells what it changes, never how its
+ * text stands: so none brings back what another one has taken out, or loses what that has brought.
  */
 export interface Drafts {
   readonly store: ReadableStore<DraftState>
   textOf(chat: string): string
-  /** An empty text removes the draft, as sending it does. */
-  write(chat: string, text: string): void
+  /** An empty text removes the draft, as sending it does. `before` is the text that was changed. */
+  write(chat: string, text: string, before?: string): void
+  /** Keeps beside the drafts what makes sense only as a whole. */
+  replace(name: string, value: string): void
   /** Keeps what was sent from a chat until somebody has taken it; empty when all of it was taken. */
   writeSent(chat: string, text: string): void
   /** Another person or deployment is on screen; null while nobody is signed in. */
@@ -31,38 +32,21 @@ export interface Drafts {
   forget(session: Session): void
 }
 
-export interface DraftPorts {
-  keeper?: DraftKeeper
-  field?: WritingField
-}
+type Texts = DraftState['texts']
+type OwnChange = Pick<DraftChange, 'id' | 'chat' | 'text' | 'before'>
 
-const NOTHING: DraftState = { texts: new Map(), isRead: false }
+const NOTHING: Texts = new Map()
 
-export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftPorts = {}): Drafts {
-  const store = createStore<DraftState>(() => NOTHING)
-  /** Came from other windows while somebody wrote here. */
-  const held = new Map<string, string>()
-  /** How many changes of a chat are on their way. All that comes meanwhile is older than they are. */
-  const sending = new Map<string, number>()
+export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts {
+  const store = createStore<DraftState>(() => ({ texts: NOTHING, isRead: false }))
   let owner: DraftOwner | null = null
+  /** As all windows have it. */
+  let kept = NOTHING
+  /** What this window has changed since, on its way to the others. */
+  let own: readonly OwnChange[] = []
 
   const textOf = (chat: string) => store.getState().texts.get(chat) ?? ''
-
-  function take(changes: readonly (readonly [string, string])[]) {
-    const { isRead, texts } = store.getState()
-    const now = new Map([...texts, ...changes])
-    // Until the saved ones are there, an empty one says that nothing is left of it.
-    if (isRead) for (const [chat, text] of changes) if (!text) now.delete(chat)
-    store.setState({ texts: now })
-  }
-
-  async function send(change: DraftChange) {
-    const { chat } = change
-    const count = (by: 1 | -1) => sending.set(chat, (sending.get(chat) ?? 0) + by)
-    count(1)
-    await keep(change)
-    count(-1)
-  }
+  const show = () => store.setState({ texts: own.reduce(withChange, kept) })
 
   async function keep(change: DraftChange) {
     try {
@@ -76,58 +60,58 @@ export function createDrafts({ keeper = createPageDraftKeeper(), field }: DraftP
     try {
       const saved = await keeper.read(person)
       if (owner !== person) return
-      store.setState(({ texts }) => ({
-        isRead: true,
-        texts: new Map([...Object.entries(saved), ...texts]),
-      }))
+      kept = new Map(Object.entries(saved))
+      store.setState({ isRead: true, texts: own.reduce(withChange, kept) })
     } catch (failure) {
       console.warn('Unable to read the drafts.', failure)
     }
   }
 
-  function write(chat: string, text: string) {
-    if (text === textOf(chat)) return
-    held.delete(chat)
-    take([[chat, text]])
-    if (owner) void send({ ...owner, chat, text })
+  function change(made: Omit<OwnChange, 'id'>) {
+    const next = { id: uniqueId(), ...made }
+    own = [...own, next]
+    show()
+    if (owner) void keep({ ...owner, ...next })
   }
 
-  keeper.onChanged(({ instanceId, userId, chat, text, returned }) => {
-    const isOwn = owner?.instanceId === instanceId && owner.userId === userId
-    if (!isOwn) return
-    // A message that comes back stands before it, and the next key here must not undo that.
-    const keepsWhatIsHere = text.endsWith(textOf(chat))
-    if (sending.get(chat)) {
-      // What is on its way from here does not hold it, and nobody else has it any more.
-      if (returned) write(chat, withReturned(returned, textOf(chat)))
-    } else if (field?.isFocused() && !keepsWhatIsHere) held.set(chat, text)
-    else {
-      held.delete(chat)
-      take([[chat, text]])
-    }
-  })
-  field?.onLeft(() => {
-    if (held.size === 0) return
-    const changes = [...held]
-    held.clear()
-    take(changes)
+  keeper.onChanged(({ instanceId, userId, id, chat, text }) => {
+    if (owner?.instanceId !== instanceId || owner.userId !== userId) return
+    own = own.filter((each) => each.id !== id)
+    kept = withText(kept, chat, text)
+    show()
   })
 
   return {
     store,
     textOf,
-    write,
+    write(chat, text, before = textOf(chat)) {
+      if (text !== before) change({ chat, text, before })
+    },
+    replace(name, value) {
+      if (value !== textOf(name)) change({ chat: name, text: value })
+    },
     writeSent(chat, text) {
       if (owner) void keep({ ...owner, chat, text, isSent: true })
     },
     enter(session) {
       owner = session && ownerOf(session)
-      held.clear()
-      store.setState(NOTHING)
+      kept = NOTHING
+      own = []
+      store.setState({ texts: NOTHING, isRead: false })
       if (owner) void read(owner)
     },
     forget: (session) => keeper.forget?.(ownerOf(session)),
   }
+}
+
+const withChange = (texts: Texts, { chat, text, before }: OwnChange): Texts =>
+  withText(texts, chat, joinTexts(before, text, texts.get(chat)))
+
+function withText(texts: Texts, chat: string, text: string): Texts {
+  const changed = new Map(texts)
+  if (text) changed.set(chat, text)
+  else changed.delete(chat)
+  return changed
 }
 
 const ownerOf = ({ instanceId, apiBase, userId }: Session): DraftOwner => ({

@@ -1,4 +1,5 @@
 import type { DraftChange, DraftOwner, LoomwellBridge } from '@shared/bridge'
+import { joinTexts } from '@shared/text/joinTexts'
 
 /** Where the drafts of all windows lie. */
 export type DraftKeeper = LoomwellBridge['drafts'] & {
@@ -9,16 +10,23 @@ export type DraftKeeper = LoomwellBridge['drafts'] & {
 /** On the web each page keeps its own, and no draft lies in the browser's storage. */
 export function createPageDraftKeeper(): DraftKeeper {
   const drafts = new Map<string, Record<string, string>>()
+  const listeners = new Set<(change: DraftChange) => void>()
   const keyOf = ({ instanceId, userId }: DraftOwner) => JSON.stringify([instanceId, userId])
   return {
     read: async (owner) => drafts.get(keyOf(owner)) ?? {},
-    async write({ chat, text, isSent, ...owner }: DraftChange) {
+    async write(change) {
       // What was sent from a page goes with the page.
-      if (isSent) return
-      const { [chat]: _before, ...others } = drafts.get(keyOf(owner)) ?? {}
-      drafts.set(keyOf(owner), text ? { ...others, [chat]: text } : others)
+      if (change.isSent) return
+      const key = keyOf(change)
+      const { [change.chat]: there, ...others } = drafts.get(key) ?? {}
+      const text = joinTexts(change.before, change.text, there)
+      drafts.set(key, text ? { ...others, [change.chat]: text } : others)
+      for (const listener of listeners) listener({ ...change, text })
     },
-    onChanged: () => () => undefined,
+    onChanged(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
     forget: (owner) => void drafts.delete(keyOf(owner)),
   }
 }

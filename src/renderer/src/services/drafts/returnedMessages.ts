@@ -23,8 +23,7 @@ export interface ReturnedMessages {
 
 export function createReturnedMessages(drafts: Drafts): ReturnedMessages {
   const sought = new Set<string>()
-  /** Another window may know already, and forget them, while their texts still stand here. */
-  const seeking = new Map<string, { draft: string; text: string }>()
+  const seeking = new Set<string>()
   const sentIn = (draft: string) => sentFrom(drafts.store.getState().texts, draft)
   return {
     settle({ draft, stored, isUnderWay }, seek) {
@@ -32,15 +31,15 @@ export function createReturnedMessages(drafts: Drafts): ReturnedMessages {
       for (const { key } of sentIn(draft))
         if (!returned.some((each) => each.key === key)) sought.delete(key)
       for (const message of returned) {
-        const { key, text } = message
+        const { key } = message
         if (sought.has(key)) continue
         sought.add(key)
         if (seeking.has(key)) continue
-        seeking.set(key, { draft, text })
+        seeking.add(key)
         void seek(message).finally(() => seeking.delete(key))
       }
     },
     isDoubtful: (draft, text) =>
-      [...seeking.values()].some((sent) => sent.draft === draft && holdsSent(text, sent.text)),
+      sentIn(draft).some((sent) => seeking.has(sent.key) && holdsSent(text, sent.text)),
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createDrafts } from './createDrafts'
-import { keepSent, sentFrom, takeFromDraft, withoutSent } from './sentMessages'
+import { holdsSent, keepSent, sentFrom, takeFromDraft, withoutSent } from './sentMessages'
 
 it.each([
   ['Hello', 'Hello', ''],
@@ -24,4 +24,18 @@ it('takes what has arrived out of the draft that another window has moved it to'
   takeFromDraft(drafts, 'local:1', message)
   expect(drafts.textOf('conversation:1')).toBe('And Tomás.')
   expect(sentFrom(drafts.store.getState().texts, 'conversation:1')).toEqual([])
+})
+
+it('remembers what was sent as long as a draft says it', () => {
+  const drafts = createDrafts()
+  const message = { key: 'm1', text: 'Ask Ines.', sentAtMs: 0 }
+  drafts.write('new', 'Ask Ines. Or Tomás.')
+  keepSent(drafts, 'new', message)
+  const unknown: string[] = []
+  drafts.store.subscribe(({ texts }) => {
+    const text = texts.get('new') ?? ''
+    if (holdsSent(text, message.text) && sentFrom(texts, 'new').length === 0) unknown.push(text)
+  })
+  takeFromDraft(drafts, 'new', message)
+  expect([drafts.textOf('new'), unknown]).toEqual(['Or Tomás.', []])
 })

@@ -47,11 +47,11 @@ export const sentFrom = (texts: Texts, chat: string): SentText[] =>
   })
 
 export const keepSent = (drafts: Drafts, chat: string, { key, ...message }: SentText): void =>
-  drafts.write(sentNameOf(key), JSON.stringify({ ...message, chat }))
+  drafts.replace(sentNameOf(key), JSON.stringify({ ...message, chat }))
 
 /** It has arrived, or nobody wants to send it any more. */
 export const forgetSent = (drafts: Drafts, { key }: Pick<SentText, 'key'>): void =>
-  drafts.write(sentNameOf(key), '')
+  drafts.replace(sentNameOf(key), '')
 
 /**
  * It has arrived, and must not be sent once more. Another window may have moved what stood in the chat's draft to
@@ -64,8 +64,9 @@ export function takeFromDraft(
 ): void {
   const kept = parseJson(drafts.textOf(sentNameOf(message.key)))
   const draft = (isKept(kept) && kept.chat) || chat
-  forgetSent(drafts, message)
   drafts.write(draft, withoutSent(drafts.textOf(draft), message.text))
+  // At last: no window may take for a new message what still stands there.
+  forgetSent(drafts, message)
 }
 
 export const holdsSent = (draft: string, sent: string): boolean =>

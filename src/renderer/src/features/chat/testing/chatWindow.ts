@@ -18,7 +18,7 @@ export const DOCUMENT = 'engineering/Notes/Supplier call.md'
 export function openWindow(world: World, program: WindowedProgram, first: Place) {
   const { clock, pass } = world
   const page = program.openPage()
-  const { drafts, focus } = page
+  const { drafts } = page
   const unfinished = new Set<(way: WayOut) => Promise<void>>()
   const roster = {
     beforeDeploymentSwitch(finish: (way: WayOut) => Promise<void>) {
@@ -59,7 +59,6 @@ export function openWindow(world: World, program: WindowedProgram, first: Place)
     get way() {
       return world.ways[window.place]
     },
-    focus,
 
     show(place: Place | null) {
       const endBefore = end

@@ -12,8 +12,13 @@ import type { ChatActs, Play } from './play'
 import { createWords } from './words'
 import { PLACES, type World } from './world'
 
-const byPeople: ChatActs = { ...mainChat, ...besideDocument, ...inCalendar }
-const acts: ChatActs = { ...byPeople, ...comingAndGoing, ...mishaps }
+const acts: ChatActs = {
+  ...mainChat,
+  ...besideDocument,
+  ...inCalendar,
+  ...comingAndGoing,
+  ...mishaps,
+}
 export const planDay = dayPlanner(acts, 2)
 
 /** Returns what is wrong after the steps, when nothing fails any more. */
@@ -30,8 +35,6 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     const window = windows[index]
     const [, act] = acts[name] ?? []
     if (!window || !act) continue
-    // Whoever does something in one window has left the field of the other one.
-    if (name in byPeople) window.focus()
     await act(now, window, a, b)
     await world.pass(50)
     words.look()

@@ -51,10 +51,10 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   const formerKey = before ? draftKeyOf(before) : key
   const hasMoved = formerKey !== key
   const files = textOfFiles(now.attachments)
-  drafts.write(modeKeyOf(key), chosenMode(now))
+  drafts.replace(modeKeyOf(key), chosenMode(now))
   if (!hasMoved) {
-    if (now.draft !== (before?.draft ?? '')) drafts.write(key, now.draft)
-    if (files !== textOfFiles(before?.attachments ?? [])) drafts.write(filesKeyOf(key), files)
+    drafts.write(key, now.draft, before?.draft ?? '')
+    drafts.write(filesKeyOf(key), files, textOfFiles(before?.attachments ?? []))
     return
   }
   // In another window somebody may have written there before this one knew the conversation.
@@ -62,7 +62,7 @@ export function keepDraft(drafts: Drafts, before: ChatThread | undefined, now: C
   drafts.write(filesKeyOf(key), withReturned(drafts.textOf(filesKeyOf(key)), files))
   drafts.write(formerKey, '')
   drafts.write(filesKeyOf(formerKey), '')
-  drafts.write(modeKeyOf(formerKey), '')
+  drafts.replace(modeKeyOf(formerKey), '')
 }
 
 /** Remembers what a thread has sent until it was taken, or somebody has changed it where it stands as a draft again. */

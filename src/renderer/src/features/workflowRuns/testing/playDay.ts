@@ -76,7 +76,7 @@ const endStep =
     if (run) world.deployment.data.workflowRuns.step(run, end)
   }
 
-const byPeople: Acts<Play, RunWindow> = {
+const acts: Acts<Play, RunWindow> = {
   type: [12, type],
   answer: [14, answer],
   stop: [1, tell('stop')],
@@ -84,9 +84,6 @@ const byPeople: Acts<Play, RunWindow> = {
   retry: [4, tell('retry')],
   refresh: [2, (_, window) => void window.refresh()],
   look: [3, look],
-}
-const acts: Acts<Play, RunWindow> = {
-  ...byPeople,
   ...mishaps,
   wait: [14, ({ world }, _, a, b) => world.pass(a < 0.8 ? b * 4000 : b * 40_000)],
   reload: [2, reload],
@@ -110,7 +107,6 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
   for (const [name, index, a, b] of steps) {
     const window = windows[index]
     if (!window) continue
-    if (name in byPeople) window.focus()
     await acts[name]?.[1](play, window, a, b)
     await world.pass(50)
     tell(`${name} in ${index}: ${onScreen(windows[index])}`)

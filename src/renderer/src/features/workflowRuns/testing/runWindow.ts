@@ -31,7 +31,7 @@ export function openWindow(
   const { session, end } = way.signIn()
   const connection = testConnection(session, { clock })
   const { userId } = session
-  const { drafts, focus, close } = program.openPage()
+  const { drafts, close } = program.openPage()
   drafts.enter(session)
   const api = createWorkflowWorkspaceApi(connection.transport, 3)
   const log = createRunLog(api, workflow_id, id)
@@ -95,7 +95,6 @@ export function openWindow(
     runId: id,
     way,
     program,
-    focus,
     /** What its person has written in this program and not sent yet. */
     drafted: () => Object.values(program.draftsOf({ instanceId: origin, userId })),
     review: () => review,

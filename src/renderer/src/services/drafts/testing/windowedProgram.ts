@@ -43,7 +43,6 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
   let running = start()
 
   const kept = new Map<string, string>()
-  const fields = new Set<{ isFocused: boolean; leave(): void }>()
 
   /** Brings the windows what they were sent. */
   async function deliver() {
@@ -77,33 +76,12 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
           return () => void listeners.delete(window)
         },
       }
-      const field = { isFocused: false, leave: () => {} }
-      fields.add(field)
       return {
-        drafts: createDrafts({
-          keeper,
-          field: {
-            isFocused: () => field.isFocused,
-            onLeft: (listener) => void (field.leave = listener),
-          },
-        }),
-        /** Somebody writes there, and so nowhere else. */
-        focus() {
-          for (const each of fields) each.isFocused = each === field
-          for (const each of fields) if (each !== field) each.leave()
-        },
+        drafts: createDrafts({ keeper }),
         close() {
-          fields.delete(field)
           window.close()
           void deliver()
         },
-      }
-    },
-    /** Somebody works in another program. */
-    blur() {
-      for (const field of fields) {
-        field.isFocused = false
-        field.leave()
       }
     },
 
