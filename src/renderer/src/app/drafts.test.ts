@@ -92,6 +92,16 @@ it('leaves a new chat to the window that has sent it, with whatever is written t
   expect(await saved()).toContain('{"text":"help hesitate"')
 })
 
+it('opens the calendar although another window sends the chat that was on screen', async () => {
+  const { openWindow } = await openProgram()
+  const [main, other] = [await openWindow(), await openWindow()]
+  await main.type('help')
+  const opening = main.chat.openCalendarConversation()
+  other.chat.submitChat({ text: 'help', isFromComposer: true })
+  await opening
+  expect(activeThread(main.chat.store.getState()).calendarSelection).toBe('automatic')
+})
+
 const uploaded = (filename: string): ComposerAttachment => ({
   id: filename,
   filename,

@@ -136,15 +136,12 @@ export function createCalendarActions(
       if (!current) return
       const { clock, session, transport } = current
       const signal = calendarOpening(session.signal)
-      const before = shown()?.key
-      /** A person who has opened another chat meanwhile stays there. */
-      const isOver = () => signal.aborted || shown()?.key !== before
       const client = createChatClient(transport)
       try {
         const id = explicitId ?? lastUsed(await client.listChatConversations())?.id
-        if (isOver()) return
+        if (signal.aborted) return
         const conversation = id ? await client.getChatConversation(id, signal) : null
-        if (isOver()) return
+        if (signal.aborted) return
         if (conversation && !isCalendar(conversation))
           throw new InvalidAnswerError('This is not a supported Calendar conversation.')
         const isUsed =
@@ -160,7 +157,7 @@ export function createCalendarActions(
           calendarSelection: explicitId === undefined ? 'automatic' : 'explicit_resume',
         }))
       } catch (failure) {
-        if (!isOver()) throw failure
+        if (!signal.aborted) throw failure
       }
     },
 

@@ -72,6 +72,7 @@ export function createChatThreadController(given: ChatPorts): ChatThreadControll
   const startNewChat: ChatThreadController['startNewChat'] = (options = {}) => {
     const { isUnseen, retargetPendingThread, target } = options
     if (isUnseen) return threads.addThread(target).key
+    shared.calendarOpening.abort()
     const pending = retargetPendingThread ? threads.retargetPendingThread() : null
     const key = pending ?? threads.beginThread(target).key
     ports.status.clearError()
