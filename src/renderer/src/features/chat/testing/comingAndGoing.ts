@@ -1,10 +1,11 @@
 import { type ChatWindow, openWindow } from './chatWindow'
+import { type } from './mainChat'
 import type { ChatActs, Play } from './play'
 
 /** Time passes, windows and people come and go. */
 export const comingAndGoing: ChatActs = {
   wait: [22, ({ world }, _, a, b) => world.pass(a < 0.6 ? 200 + b * 3000 : 3000 + b * 30_000)],
-  focus: [5, ({ program }, window, a) => (a < 0.5 ? window.focus() : program.blur())],
+  race: [5, race],
   /** The deployment tells nothing for a while, on connections that stay. */
   silence: [
     2,
@@ -29,6 +30,15 @@ async function logOut({ program, windows, words, world }: Play, window: ChatWind
   await world.pass(500)
   program.logIn(origin)
   for (const each of [window, ...others]) each.show(place)
+}
+
+/** The other window ends between two keys that somebody presses in this one, and neither has heard of the other yet. */
+async function race(play: Play, window: ChatWindow, a: number) {
+  const { windows } = play
+  type(play, window, a)
+  const reloads = windows.filter((each) => each !== window).map((other) => reload(play, other))
+  type(play, window, a)
+  await Promise.all(reloads)
 }
 
 async function reload({ program, windows, world }: Play, window: ChatWindow) {

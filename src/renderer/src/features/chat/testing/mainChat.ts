@@ -23,7 +23,7 @@ export const mainChat: ChatActs = {
   decide: [8, decide],
 }
 
-function type({ words }: Play, window: ChatWindow, a: number) {
+export function type({ words }: Play, window: ChatWindow, a: number) {
   window.calendar.close()
   const word = words.add(window)
   window.chat.setComposerDraft(window.shown().key, (draft) => writeOn(draft, word, a))
