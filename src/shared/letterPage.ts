@@ -1,6 +1,6 @@
 import { isRecord } from './json/records'
 
-/** Tells how high a letter is, whenever a picture has come or its lines break differently. */
+/** Tells how high a letter is, whenever a picture has come or its lines break differently, and which picture hasn't. */
 const MEASURE = `{
   const page = document.documentElement
   let isLate = false
@@ -15,6 +15,10 @@ const MEASURE = `{
     tell()
   }, 2000)
   document.addEventListener('load', tell, true)
+  const tellMissing = ({ target }) => {
+    parent.postMessage({ type: 'lw:missing', url: target.currentSrc }, '*')
+  }
+  document.addEventListener('error', tellMissing, true)
   for (const type of ['DOMContentLoaded', 'load']) addEventListener(type, tell)
   let width = 0
   // It has no height before it is laid out for the first time.
@@ -29,7 +33,7 @@ const MEASURE = `{
  * browser's console names the new one.
  */
 export const LETTER_SOURCES =
-  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-MlU38P9RvLyhUYNeCdmJIl+qZR+AjHtQcmJvjbtFFhk='"
+  "default-src http: https: data: 'unsafe-inline'; frame-src 'none'; object-src 'none'; script-src 'sha256-BeZXQgMLs8bJgEbGVe2xr2PsACMWYutqfXQVdtL7ZeI='"
 
 /**
  * A letter as a frame shows it. Without the style, its page would never be lower than the frame; a `meta` of its own
@@ -42,6 +46,10 @@ export const letterPage = (html: string): string =>
 /** What that page says of its height; null for any other message. */
 export const heightOf = (message: unknown): number | null =>
   isRecord(message) && message.type === 'lw:height' ? Number(message.height) : null
+
+/** The address of a picture that the letter couldn't show; null for any other message. */
+export const missingPicture = (message: unknown): string | null =>
+  isRecord(message) && message.type === 'lw:missing' ? String(message.url) : null
 
 /** Whether all of the letter has been laid out, but for its pictures. */
 export const isLaidOut = (message: unknown): boolean =>

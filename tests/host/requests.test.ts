@@ -194,7 +194,7 @@ it('gives up pictures that never end, and drawings that nobody could finish', as
   )
   expect(outcomes).toEqual(['load', 'error', 'error', 'error'])
   const isKept = (name: string) =>
-    test.host.windows.findRefusedPicture(`${web.origin}/${name}`) !== undefined
+    test.host.windows.findRefusedPicture(`${web.origin}/${name}#part`) !== undefined
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])
 })
 

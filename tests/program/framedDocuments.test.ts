@@ -210,6 +210,19 @@ it('leaves the keyboard to whoever answers a letter with a drawing that nobody c
   await page.getByText('This signature is too complex to show').waitFor()
 })
 
+it('says so below a letter with pictures that nobody could draw, and saves them one after the other', async () => {
+  deployment.settings.logo = drawing(9)
+  const logo = `${deployment.origin}/branding/logo.svg`
+  await openLetter(`<img src="${logo}"><img src="${logo}#again"><img src="${logo}?small">`)
+  await page.getByText('A picture is too complex to show').waitFor()
+  deployment.settings.logo = null
+  const next = program.findWindow('Save file')
+  await page.getByRole('button', { name: 'Save file' }).press('Enter')
+  const dialog = await next
+  expect(await dialog.locator('input').inputValue()).toBe('Picture 1.svg')
+  await dialog.close()
+})
+
 it('runs no script that got into its own page as text', async () => {
   const ran = await page.evaluate(`new Promise((resolve) => {
     globalThis.taken = () => resolve('ran')

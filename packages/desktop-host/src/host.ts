@@ -149,8 +149,6 @@ export interface PageSource {
   framedPages?: Readonly<Record<string, string>>
   /** One of those addresses. Its texts get pictures, fonts and styles of the admitted origins, too. */
   letters?: string
-  /** What letters show in place of a picture that would keep them busy for ever. */
-  undrawablePicture?: { type: string; bytes: Buffer }
   /**
    * Where the browser's viewer gets the PDFs that a page holds: this address, the last part of their `blob:` address,
    * and the name by which people know and save them.

@@ -1,6 +1,5 @@
 import type { DesktopHost, PageSource } from '@loomwell/desktop-host'
 import { LETTERS, PDFS } from '@shared/framedPages'
-import { UNDRAWABLE_NOTE } from '@shared/undrawable'
 import type { Clock } from '@shared/time/clock'
 import { CONTENT_SECURITY_POLICY, FRAMED_PAGES } from '../windows/pagePolicy'
 import { bootParts } from './boot'
@@ -41,7 +40,6 @@ export async function openProgram(
     contentSecurityPolicy: CONTENT_SECURITY_POLICY,
     framedPages: FRAMED_PAGES,
     letters: LETTERS,
-    undrawablePicture: { type: UNDRAWABLE_NOTE.type, bytes: Buffer.from(UNDRAWABLE_NOTE.text) },
     pdfs: PDFS,
   })
   host.windows.admitOrigins(() =>

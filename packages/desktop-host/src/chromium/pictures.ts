@@ -104,7 +104,10 @@ export function createRefusedPictures(): RefusedPictures {
       const [oldest = ''] = kept.keys()
       if (kept.size > MAX_REFUSED) kept.delete(oldest)
     },
-    find: (url) => kept.get(url),
+    find(url) {
+      const { origin, pathname, search } = new URL(url)
+      return kept.get(origin + pathname + search)
+    },
   }
 }
 
@@ -112,28 +115,25 @@ interface PictureRules {
   origin: string
   canBeDrawn: CanBeDrawn
   refusedPictures: RefusedPictures
-  /** Shown in place of one that can't be drawn. */
-  instead?: Picture
 }
 
 export async function answerWithPicture(
   session: ProtocolSession,
-  { origin, canBeDrawn, refusedPictures, instead }: PictureRules,
+  { origin, canBeDrawn, refusedPictures }: PictureRules,
   { requestId, request }: ProtocolEvent<'Fetch.requestPaused'>,
   loading: Promise<Picture | null>,
 ): Promise<void> {
   const picture = await loading.catch(() => null)
   const isRefused = picture !== null && !(await canBeDrawn(picture))
   if (isRefused) refusedPictures.keep(request.url, picture)
-  const shown = isRefused ? instead : picture
-  if (!shown) {
+  if (!picture || isRefused) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
     return
   }
   await session.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: 200,
-    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: shown.type }]),
-    body: shown.bytes,
+    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: picture.type }]),
+    body: picture.bytes,
   })
 }

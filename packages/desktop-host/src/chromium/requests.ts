@@ -101,7 +101,6 @@ async function decide(
   }
   const isLetter = rules.letterFrames.has(frameId)
   const isText = isLetter || typeof requester === 'object'
-  const pictureRules = { ...rules, instead: isLetter ? rules.pages().undrawablePicture : undefined }
   if (framed) {
     const { policy, key } = framed
     await serveStranger(session, requestId, policy, await rules.readFramedPage(key))
@@ -113,10 +112,10 @@ async function decide(
     await servePage(session, rules.pages(), paused, url, isReady)
   } else if (isText && resourceType === 'Image' && !isAdmitted) {
     // Texts from elsewhere name images, and what answers in private networks may do more than send one.
-    await answerWithPicture(session, pictureRules, paused, rules.loadPicture(url.href))
+    await answerWithPicture(session, rules, paused, rules.loadPicture(url.href))
   } else if (isLetter && isAdmitted && LOOKS.has(resourceType)) {
     // A letter has no origin that an answer could name.
-    await answerWithPicture(session, { ...pictureRules, origin: '*' }, paused, fetchForLetter(url))
+    await answerWithPicture(session, { ...rules, origin: '*' }, paused, fetchForLetter(url))
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {

@@ -1,8 +1,6 @@
-import { LETTERS } from '@shared/framedPages'
-import { heightOf, isLaidOut, letterPage } from '@shared/letterPage'
+import { heightOf } from '@shared/letterPage'
+import { FramedLetter } from '@renderer/features/markdown'
 import { classNames } from '@renderer/kit/controls/classNames'
-import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
-import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
 
 /** Ready-made HTML may rely on white paper; only one without colours takes those of the program. */
 export const hasColours = (html: string): boolean => /color|background|<img/i.test(html)
@@ -21,23 +19,16 @@ interface EmailFrameProps {
 /** A part of an e-mail that the deployment has written: to look at, as high as its content. */
 export function EmailFrame({ title, what, html }: EmailFrameProps) {
   const isPlain = !hasColours(html)
-  const save = useFileSaving()
   return (
-    <FramedDocument
+    <FramedLetter
       className={classNames('email-frame', isPlain && 'email-frame--plain')}
       title={title}
-      sandbox="allow-scripts"
-      site={LETTERS}
+      what={what}
       onMessage={(data, frame) => {
         const height = heightOf(data)
         if (height) frame.style.height = `${height}px`
       }}
-      isLaidOut={isLaidOut}
-      instead={{
-        what,
-        onSave: () => save(new Blob([html], { type: 'text/html' }), `${title}.html`),
-      }}
-      html={letterPage((isPlain ? PLAIN_STYLE : PAPER_STYLE) + html)}
+      html={(isPlain ? PLAIN_STYLE : PAPER_STYLE) + html}
       tabIndex={-1}
     />
   )

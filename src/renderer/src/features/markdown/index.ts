@@ -12,6 +12,7 @@ export {
 export { sanitizeAuthorHtml } from './authorHtml'
 export { isCopiedMarkdown, rememberCopied } from './copiedMarkdown'
 export { ForeignMarkdown } from './ForeignMarkdown'
+export { FramedLetter } from './FramedLetter'
 export { type ImageAsset, imageAsset } from './images/imagePaths'
 export { RefusedImage } from './images/RefusedImage'
 export { ShownImage } from './images/WorkspaceImage'

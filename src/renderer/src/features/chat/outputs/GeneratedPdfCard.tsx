@@ -1,12 +1,9 @@
 import { counted } from '@shared/text/counted'
 import { flag, having, nullable, number, text, type Checked } from '@shared/json/checks'
-import { LETTERS } from '@shared/framedPages'
-import { isLaidOut, letterPage } from '@shared/letterPage'
 import { FileText, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { FramedLetter } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
-import { FramedDocument } from '@renderer/kit/framedDocument/FramedDocument'
-import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
 import './outputs.css'
 
 export const isPdfDraft = having(
@@ -37,7 +34,6 @@ export function GeneratedPdfCard({
   onDownload,
 }: GeneratedPdfCardProps) {
   const { title, estimatedPages = 0, hasCurrentPdf, warning, previewHtml, currentPdf } = draft
-  const save = useFileSaving()
   const [running, setRunning] = useState<'finalize' | 'download' | null>(null)
 
   async function run(name: 'finalize' | 'download', action: (draft: PdfDraft) => Promise<void>) {
@@ -66,17 +62,11 @@ export function GeneratedPdfCard({
         </small>
       )}
       {/* Links want a new window, which the frame may not open. */}
-      <FramedDocument
+      <FramedLetter
         className="pdf-preview"
         title={`${title} preview`}
-        html={letterPage(`<base target="_blank">${previewHtml}`)}
-        sandbox="allow-scripts"
-        site={LETTERS}
-        isLaidOut={isLaidOut}
-        instead={{
-          what: 'This preview',
-          onSave: () => save(new Blob([previewHtml], { type: 'text/html' }), `${title}.html`),
-        }}
+        what="This preview"
+        html={`<base target="_blank">${previewHtml}`}
       />
       <div className="message-output-actions">
         {onFinalize && (

@@ -1,6 +1,6 @@
 import { anySignal } from '@shared/async/anySignal'
 import { withTimeLimit } from '@shared/async/timeLimit'
-import { UNDRAWABLE_NOTE, UNDRAWABLE_TYPE } from '@shared/undrawable'
+import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { type ImageAsset, imageAsset } from '@renderer/features/markdown'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
@@ -28,6 +28,16 @@ const MAX_KEPT_BYTES = 64 * MEBIBYTE
 const MAX_IMAGE_BYTES = MAX_KEPT_BYTES / 4
 /** Another image may come to lie at a path; an id always names the same one. */
 const PATH_AGE_MS = 30_000
+
+/** Stands in place of a drawing that nobody could finish, on whatever ground the document has. */
+const UNDRAWABLE_NOTE = {
+  type: 'image/svg+xml',
+  text: `<svg xmlns="http://www.w3.org/2000/svg" width="260" height="32">
+    <rect width="100%" height="100%" rx="6" fill="#f6f5f2"/>
+    <text x="50%" y="50%" text-anchor="middle" dominant-baseline="central"
+      font-family="system-ui,sans-serif" font-size="13" fill="#5d5a53">This picture is too complex to show.</text>
+  </svg>`,
+}
 
 interface SharedRead {
   file: Promise<Blob | null>

@@ -1,7 +1,6 @@
 import { type ComponentProps, type ReactNode, use, useState } from 'react'
 import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
 import { useConnection } from '@renderer/services/session/connection'
-import { isWebAddress } from '@shared/text/webAddress'
 import { SurfaceContext } from '../surface'
 import type { ImageAsset } from './imagePaths'
 import { RefusedImage } from './RefusedImage'
@@ -43,7 +42,7 @@ export function ShownImage({
 
   async function lookWhy() {
     setFailure({ url })
-    if (!connection || !isWebAddress(url)) return
+    if (!connection) return
     const { fetchRefusedPicture } = createAssetClient(connection.transport)
     const refused = await fetchRefusedPicture(url).catch(() => null)
     setFailure((newest) => (newest?.url === url ? { url, refused } : newest))

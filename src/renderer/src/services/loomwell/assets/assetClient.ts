@@ -6,6 +6,7 @@ import {
   knowledgeAssetContentPath,
   knowledgeReadQuery,
 } from '@shared/loomwellProtocol'
+import { isWebAddress } from '@shared/text/webAddress'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
 import type { LoomwellTransport } from '../transport'
@@ -85,6 +86,7 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
     },
 
     async fetchRefusedPicture(url) {
+      if (!isWebAddress(url)) return null
       const none = async () => null
       const answer = await runCommandOr('loomwell_fetch_refused_picture', { url }, none)
       return answer === null ? null : assetOf(answer).blob
