@@ -226,6 +226,28 @@ it('shows the secret of a webhook key once, and closes it only by its buttons', 
   expect((await fetch(url, { method: 'POST', headers, body: 'It hums.' })).status).toBe(401)
 })
 
+it('leads the keyboard on after a lost answer to a new webhook key', async () => {
+  const page = await openWorkflows()
+  await page.getByRole('link', { name: 'Answer warranty requests', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Select Warranty form' }).click()
+  await page.getByLabel('Key label').fill('Shop in Porto')
+  let isLost = true
+  await page.route(/\/keys\?/, async (route) => {
+    if (!isLost || route.request().method() !== 'POST') return route.continue()
+    await route.fetch()
+    isLost = false
+    return route.abort()
+  })
+  await page.keyboard.press('Enter')
+  const focused = page.locator(':focus')
+  await focused.getByText('Retry key creation').waitFor()
+  await page.keyboard.press('Enter')
+  await page.getByText('its secret cannot be recovered').waitFor()
+  await page.getByRole('button', { name: 'Create another key' }).press('Enter')
+  await page.keyboard.type('Shop in Faro')
+  expect(await page.getByLabel('Key label').inputValue()).toBe('Shop in Faro')
+})
+
 it('offers a step what was connected in the settings meanwhile', async () => {
   const page = await openWorkflows()
   await page.getByRole('link', { name: 'Weekly launch report', exact: true }).click()

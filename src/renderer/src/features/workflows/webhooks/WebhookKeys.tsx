@@ -1,9 +1,10 @@
-import { type FormEvent, useState } from 'react'
+import { type FormEvent, type MouseEvent, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { TextField } from '@renderer/kit/controls/TextField'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import {
@@ -37,6 +38,10 @@ export function WebhookKeys({ desk, versionId, endpoint, list, onChanged }: Webh
   function startRevoking(key: WebhookKey) {
     desk.clearError()
     setRevoked(key)
+  }
+  function createAnother({ currentTarget }: MouseEvent) {
+    currentTarget.closest('.webhook-keys')?.querySelector('input')?.focus()
+    desk.leaveLost()
   }
   return (
     <div className="webhook-keys">
@@ -85,7 +90,7 @@ export function WebhookKeys({ desk, versionId, endpoint, list, onChanged }: Webh
             <Button variant="dangerOutline" onClick={() => startRevoking(lost)}>
               Revoke inaccessible key
             </Button>
-            <Button onClick={desk.leaveLost}>Create another key</Button>
+            <Button onClick={createAnother}>Create another key</Button>
           </div>
         </div>
       )}
@@ -142,18 +147,23 @@ type NewKeyFormProps = Omit<WebhookKeysProps, 'list'>
 function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
   const { busy, error, label, lost, unsettled } = useStore(desk.store)
   const wanted = unsettled?.label ?? label
+  const button = useRef<HTMLButtonElement>(null)
   const isFull = isKeyLimitReached(endpoint)
   const obstacle =
     (isFull && TOO_MANY_KEYS) ||
     (lost && 'Decide first what becomes of the inaccessible key.') ||
     (!wanted.trim() && 'Give the key a label first.')
 
-  function create(event: FormEvent) {
+  async function create(event: FormEvent) {
     event.preventDefault()
-    if (!obstacle && !busy) void desk.createKey(versionId).then(onChanged)
+    if (obstacle || busy) return
+    await desk.createKey(versionId)
+    onChanged()
+    // Its label can't be changed any more.
+    if (desk.store.getState().unsettled) recoverFocus(button.current, button.current?.form)
   }
   return (
-    <form className="webhook-new-key" onSubmit={create}>
+    <form className="webhook-new-key" onSubmit={(event) => void create(event)}>
       <TextField
         label="Key label"
         autoComplete="off"
@@ -163,7 +173,7 @@ function NewKeyForm({ desk, versionId, endpoint, onChanged }: NewKeyFormProps) {
         value={wanted}
         onChange={({ target }) => desk.type(target.value)}
       />
-      <Button type="submit" loading={busy === 'create'} disabled={obstacle}>
+      <Button ref={button} type="submit" loading={busy === 'create'} disabled={obstacle}>
         {unsettled ? 'Retry key creation' : 'Create key'}
       </Button>
       {isFull && error !== TOO_MANY_KEYS && <p>{TOO_MANY_KEYS}</p>}
