@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { useChats } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { useChatActions } from '@renderer/services/workspace/chatActions'
@@ -118,11 +119,7 @@ function OpenConversation({
           <Spinner /> Loading conversation…
         </p>
       )}
-      {status === 'error' && (
-        <p className="inbox-preview-failure" role="alert">
-          Unable to load this conversation.
-        </p>
-      )}
+      {status === 'error' && <ReadFailure isAlone text="Unable to load this conversation." />}
       {isReady && (
         <>
           <div className="inbox-preview-body" ref={list}>

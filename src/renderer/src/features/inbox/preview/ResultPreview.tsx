@@ -6,6 +6,7 @@ import { WorkflowResultOriginCard } from '@renderer/features/chat'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { WorkflowResultMessage } from '@renderer/features/workflowRuns'
 import { Button } from '@renderer/kit/controls/Button'
+import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { useChatActions } from '@renderer/services/workspace/chatActions'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { InvalidAnswerError } from '@renderer/services/loomwell/invalidAnswer'
@@ -120,11 +121,15 @@ export function ResultPreview(props: ResultPreviewProps) {
         </p>
       )}
       {!result && !loading && (
-        <div className="inbox-preview-failure" role="alert">
-          <p>The Workflow result could not be loaded.</p>
-          <Button onClick={() => void refresh()}>Retry result</Button>
-          {runLink}
-        </div>
+        <>
+          <div className="inbox-preview-source">{runLink}</div>
+          <ReadFailure
+            isAlone
+            text="The Workflow result could not be loaded."
+            retry="Retry result"
+            onRetry={() => void refresh()}
+          />
+        </>
       )}
       {result && (
         <>
