@@ -87,3 +87,17 @@ it('shows a signature as high as it is, which leads nowhere', async () => {
   await page.waitForTimeout(500)
   await signature.contentFrame().getByText('Regards').waitFor()
 })
+
+it('leads the keyboard on from a file that is taken out', async () => {
+  const page = await site.enter()
+  await page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('Write an e-mail')
+  await page.keyboard.press('Enter')
+  const chooser = page.waitForEvent('filechooser')
+  const add = page.getByRole('button', { name: 'Add file' })
+  await add.press('Enter')
+  await (
+    await chooser
+  ).setFiles({ name: 'Prices.csv', mimeType: 'text/csv', buffer: Buffer.from('Lamp,90') })
+  await page.getByRole('button', { name: 'Remove Prices.csv' }).press('Enter')
+  await expect.poll(() => add.evaluate((button) => button.matches(':focus'))).toBe(true)
+})

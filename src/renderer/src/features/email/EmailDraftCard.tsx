@@ -1,8 +1,11 @@
+import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
 import { ConsentButton } from '@renderer/kit/controls/ConsentButton'
 import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import {
   isBusy,
   isClosed,
@@ -55,6 +58,13 @@ export function EmailDraftCard({
   const { edits, hasConflict, hasFailed, error, isSaving, isSending } = state
   const cannotEdit = isClosed(state)
   const cannotChange = isBusy(state)
+  const foot = useRef<HTMLElement>(null)
+
+  /** The keyboard goes on where another file is added. */
+  async function detach(attachmentId: string) {
+    await draft.detach(attachmentId)
+    nextFrame(() => recoverFocus(foot.current?.querySelector('[type="file"] + button')))
+  }
 
   return (
     <>
@@ -128,12 +138,12 @@ export function EmailDraftCard({
               key={attachment.id}
               attachment={attachment}
               isWaiting={cannotChange}
-              onRemove={() => void draft.detach(attachment.id)}
+              onRemove={() => void detach(attachment.id)}
             />
           ))}
         </ul>
       )}
-      <footer className="email-foot">
+      <footer ref={foot} className="email-foot">
         <Button
           variant="ghost"
           aria-label="Discard draft"
