@@ -18,10 +18,13 @@ async function openProgram() {
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
 
   async function openWindow() {
+    const window = signInTo(deployment)
     const drafts = createDrafts({
       keeper: {
         ...keeper,
         async write(change) {
+          // Nothing of a page runs on when it is closed.
+          if (window.session.signal.aborted) return
           if (change.isSent) underWay.push(change.text)
           else await keeper.write(change)
         },
@@ -33,7 +36,7 @@ async function openProgram() {
       hasLists: false,
       navigate: () => undefined,
     })
-    workspace.enter(session)
+    workspace.enter(window.session)
     await settled()
     const thread = () => {
       const { activeChatKey, chatThreads, fallbackComposerChatKey } =
@@ -44,6 +47,7 @@ async function openProgram() {
     }
     return {
       chat: workspace.chat,
+      close: window.end,
       open: () => workspace.chat.openChatConversation(chat.id),
       text: () => thread().draft,
       mode: () => thread().approveMode,
@@ -200,8 +204,9 @@ it('sends a message once whose receipt was lost, also when it comes back as a dr
   first.chat.submitChat({ text: question, isFromComposer: true })
   const asked = () => chat?.messages.filter(({ content }) => content === question).length
   await expect.poll(asked).toBe(1)
+  first.close()
   await expect.poll(() => chat?.active_turn).toBe(null)
-  // As the program does when it ends now.
+  // As the program does when it ends.
   await keep(`conversation:${chat?.id}`, underWay.at(-1) ?? '')
 
   const unread = deployment.faults.add({ path: /chat-conversations/, answer: { status: 503 } })
