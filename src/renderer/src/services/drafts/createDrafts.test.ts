@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { atEnd } from '@shared/testing/atEnd'
 import { createTestClock } from '@shared/testing/testClock'
 import type { Session } from '@shared/session'
+import { createDrafts } from './createDrafts'
 import { createWindowedProgram } from './testing/windowedProgram'
 
 const session = { instanceId: 'one', userId: 'maria' } as Session
@@ -47,6 +48,17 @@ it('keeps what comes back from a closed window while somebody writes', async () 
   windows[0].write('new', 'Ask Ines. Or Tomás.')
   const joined = 'First of all:\n\nAsk Ines. Or Tomás.'
   expect((await texts()).slice(0, 2)).toEqual([joined, joined])
+})
+
+it('keeps what is written on the web before the saved drafts are there', async () => {
+  const drafts = createDrafts()
+  drafts.enter(session)
+  drafts.write('new', 'Ask Ines.')
+  await settled()
+  expect(drafts.textOf('new')).toBe('Ask Ines.')
+  drafts.write('new', '')
+  await settled()
+  expect(drafts.textOf('new')).toBe('')
 })
 
 it('joins what is written before the saved drafts are there with them', async () => {

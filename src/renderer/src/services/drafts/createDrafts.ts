@@ -44,9 +44,10 @@ export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts 
   let kept = NOTHING
   /** What this window has changed since, on its way to the others. */
   let own: readonly OwnChange[] = []
+  let reading: Promise<void> | null = null
 
   const textOf = (chat: string) => store.getState().texts.get(chat) ?? ''
-  const show = () => store.setState({ texts: own.reduce(withChange, kept) })
+  const shown = () => own.reduce(withChange, kept)
 
   async function keep(change: DraftChange) {
     try {
@@ -61,7 +62,7 @@ export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts 
       const saved = await keeper.read(person)
       if (owner !== person) return
       kept = new Map(Object.entries(saved))
-      store.setState({ isRead: true, texts: own.reduce(withChange, kept) })
+      store.setState({ isRead: true, texts: shown() })
     } catch (failure) {
       console.warn('Unable to read the drafts.', failure)
     }
@@ -70,15 +71,19 @@ export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts 
   function change(made: Omit<OwnChange, 'id'>) {
     const next = { id: uniqueId(), ...made }
     own = [...own, next]
-    show()
+    store.setState({ texts: shown() })
     if (owner) void keep({ ...owner, ...next })
   }
 
-  keeper.onChanged(({ instanceId, userId, id, chat, text }) => {
+  keeper.onChanged(async ({ instanceId, userId, id, chat, text }) => {
+    // What was saved may be older.
+    await reading
     if (owner?.instanceId !== instanceId || owner.userId !== userId) return
     own = own.filter((each) => each.id !== id)
     kept = withText(kept, chat, text)
-    show()
+    const texts = shown()
+    // Most changes are this window's own, and nothing new.
+    if (texts.get(chat) !== store.getState().texts.get(chat)) store.setState({ texts })
   })
 
   return {
@@ -98,7 +103,7 @@ export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts 
       kept = NOTHING
       own = []
       store.setState({ texts: NOTHING, isRead: false })
-      if (owner) void read(owner)
+      reading = owner && read(owner)
     },
     forget: (session) => keeper.forget?.(ownerOf(session)),
   }
