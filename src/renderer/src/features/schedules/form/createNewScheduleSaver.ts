@@ -1,4 +1,4 @@
-import { having, listOf, text } from '@shared/json/checks'
+import { type Checked, having, listOf, text } from '@shared/json/checks'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import {
   createScheduleClient,
@@ -10,10 +10,21 @@ import { changesOf, formOf, isScheduleForm, newScheduleOf, type ScheduleForm } f
 const NEW = 'new'
 
 /** What was sent, as long as nobody knows whether it has arrived, and which schedules there were before. */
-const isSentForm = having({ form: isScheduleForm, before: listOf(text) })
+const isSentForm = having(
+  { form: isScheduleForm, before: listOf(text) },
+  /** The schedule that has come of it, once it was found. */
+  { id: text },
+)
+type SentForm = Checked<typeof isSentForm>
 
-const isAs = (form: ScheduleForm, schedule: Schedule) =>
-  Object.keys(changesOf(form, formOf(schedule))).length === 0
+const isSame = (form: ScheduleForm, other: ScheduleForm) =>
+  Object.keys(changesOf(form, other)).length === 0
+
+/** Others may have changed it since: either it still has the instructions, or all but them. */
+function isMadeOf(form: ScheduleForm, schedule: Schedule): boolean {
+  const { prompt, ...changes } = changesOf(form, formOf(schedule))
+  return prompt === undefined || Object.keys(changes).length === 0
+}
 
 /**
  * Makes one schedule of a form, however often that is sent: an answer may be lost, also with the window that waits
@@ -26,9 +37,11 @@ export function createNewScheduleSaver(
   const kept = keptValuesOf(connection, 'sent-schedule', isSentForm)
 
   const readSent = async () => (await kept.read(NEW)).at(-1)
-  async function find(form: ScheduleForm, before: readonly string[], signal: AbortSignal) {
+  async function find({ id, form, before }: SentForm, signal: AbortSignal) {
     const schedules = await client.listSchedules(undefined, signal)
-    return schedules.find((each) => !before.includes(each.id) && isAs(form, each))
+    return schedules.find((each) =>
+      id ? each.id === id : !before.includes(each.id) && isMadeOf(form, each),
+    )
   }
 
   return {
@@ -38,13 +51,14 @@ export function createNewScheduleSaver(
       await readSent()
       kept.keep(NEW, null)
     },
-    /** What has arrived of an earlier attempt becomes what the form says now. */
+    /** What people have corrected since an earlier attempt is changed in the schedule that has come of that. */
     async save(form: ScheduleForm, signal: AbortSignal): Promise<Schedule> {
       const sent = await readSent()
-      const arrived = sent && (await find(sent.form, sent.before, signal))
+      const arrived = sent && (await find(sent, signal))
       if (arrived) {
-        if (isAs(form, arrived)) return arrived
-        return client.updateSchedule(arrived.id, changesOf(form, formOf(arrived)), signal)
+        if (isSame(form, sent.form)) return arrived
+        kept.keep(NEW, { ...sent, id: arrived.id })
+        return client.updateSchedule(arrived.id, changesOf(form, sent.form), signal)
       }
       const before =
         sent?.before ?? (await client.listSchedules(undefined, signal)).map(({ id }) => id)
@@ -54,7 +68,9 @@ export function createNewScheduleSaver(
     /** The schedule that has come of it although the answer was lost. */
     async findSaved(form: ScheduleForm, signal: AbortSignal): Promise<Schedule | undefined> {
       const sent = await readSent()
-      return sent && find(form, sent.before, signal)
+      const arrived = sent && (await find(sent, signal))
+      const isSaved = arrived && (isSame(form, sent.form) || isSame(form, formOf(arrived)))
+      return isSaved ? arrived : undefined
     },
   }
 }

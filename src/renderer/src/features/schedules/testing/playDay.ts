@@ -54,9 +54,8 @@ function chooseTime(_: Play, window: ScheduleWindow, a: number, b: number) {
 }
 
 /** Says what is still missing, and sends the form. */
-function submit(window: ScheduleWindow) {
-  for (const label of FIELDS)
-    if (!window.field(label)?.value.trim()) fill(window, label, 'Anything')
+function submit({ newWord }: Play, window: ScheduleWindow) {
+  for (const label of FIELDS) if (!window.field(label)?.value.trim()) fill(window, label, newWord())
   if (!window.field('When')?.value) fill(window, 'When', '2026-05-01T09:00')
   if (!window.press('Create schedule')) window.press('Save changes')
 }
@@ -108,7 +107,7 @@ const acts: Acts<Play, ScheduleWindow> = {
   open: [10, (_, window, a) => window.press(pick(window.cards(), a))],
   write: [36, write],
   time: [5, chooseTime],
-  submit: [16, (_, window) => submit(window)],
+  submit: [16, submit],
   cancel: [2, cancel],
   delete: [5, remove],
   revert: [5, (_, window) => window.press('Revert cancellation')],
@@ -167,10 +166,8 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
   told.mockRestore()
   for (const word of play.typed)
     if (!stored.has(word) && !kept.includes(word)) problems.push(`lost: ${word}`)
-  // Nobody can tell whether an attempt has arrived once others have changed what it made.
-  const asMade = world.stored().filter(({ created_at, updated_at }) => created_at === updated_at)
   for (const word of stored) {
-    const having = asMade.filter(({ title, prompt }) => `${title} ${prompt}`.includes(word))
+    const having = world.stored().filter(({ title, prompt }) => `${title} ${prompt}`.includes(word))
     if (having.length > 1) problems.push(`there twice: ${word}`)
   }
   for (const window of windows) window.close()
@@ -182,10 +179,10 @@ const readAll = ({ deployment, person }: World, drafts: ScheduleWindow['drafts']
   drafts.read({ instanceId: deployment.origin, userId: person.id })
 
 /** Whoever has begun a schedule wants to have it in the end. */
-async function finishForm({ world }: Play, window: ScheduleWindow) {
+async function finishForm(play: Play, window: ScheduleWindow) {
   for (let attempt = 0; attempt < 3 && window.field('Title'); attempt += 1) {
-    submit(window)
-    await world.pass(2000)
+    submit(play, window)
+    await play.world.pass(2000)
   }
 }
 
