@@ -14,7 +14,13 @@ import { nextOpening } from '@renderer/services/workspace/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { createReviewedDraft, isBusy, type ReviewedDraft } from './createReviewedDraft'
-import { fieldsOfText, isEdited, isUnsavedEmail, type UnsavedEmail } from './draftText'
+import {
+  type EmailText,
+  fieldsOfText,
+  isEdited,
+  isUnsavedEmail,
+  type UnsavedEmail,
+} from './draftText'
 import { describeEmailDraftError } from './emailDraftErrors'
 
 /**
@@ -66,8 +72,11 @@ export interface EmailComposerPorts {
   /** Absent on the web. */
   bridge?: FileBridge
   onSent(recipients: readonly string[]): void
-  /** A text of the person's gave way to that of the deployment; `restore` brings it back. */
-  onReplaced(restore: () => void): void
+  /**
+   * A text of the person's gave way to that of the deployment; `restore` brings it back. Returns what ends this
+   * offer, once the e-mail is sent or discarded.
+   */
+  onReplaced(restore: () => void): () => void
   /** An e-mail that is not on screen any more could not be sent. */
   onUnsent(message: string): void
 }
@@ -132,6 +141,8 @@ export function createEmailComposer({
   const known = new Map<string, ReviewedDraft>()
   /** Sent or discarded here. A list that was asked for before would bring them back. */
   const resolved = new Set<string>()
+  /** The texts that people may still bring back, by the draft. */
+  const offers = new Map<string, (() => void)[]>()
   /** A stream that is taken up again tells everything once more. */
   const heard = new Set<string>()
   let config: ReturnType<typeof readAuthRuntimeConfig> | null = null
@@ -198,7 +209,10 @@ export function createEmailComposer({
     if (reading.aborted) return true
     const isCurrent = staged.every((draft) => unchanged.get(nameOf(draft))?.() ?? true)
     for (const { draft, kept } of added) add(draft, kept, keeps)
-    for (const draft of listed) if (!isStaged(draft)) known.get(nameOf(draft))?.forget()
+    for (const draft of listed.filter((each) => !isStaged(each))) {
+      known.get(nameOf(draft))?.forget()
+      endOffers(nameOf(draft))
+    }
     if (staged.length === 0 && isOver?.(listed)) {
       close()
       return true
@@ -230,7 +244,16 @@ export function createEmailComposer({
     const draft = createReviewedDraft(listed, ports)
     keepWhenLeaving()
     known.set(name, draft)
-    for (const { edits } of kept.slice(0, -1)) onReplaced(() => draft.edit(edits))
+    for (const { edits } of kept.slice(0, -1)) offer(draft, edits)
+  }
+
+  function offer(draft: ReviewedDraft, text: EmailText) {
+    const end = onReplaced(() => draft.edit(text))
+    offers.set(draft.name, [...(offers.get(draft.name) ?? []), end])
+  }
+  function endOffers(name: string) {
+    offers.get(name)?.forEach((end) => end())
+    offers.delete(name)
   }
 
   function take(
@@ -240,7 +263,7 @@ export function createEmailComposer({
   ) {
     if (!replaced?.has(draft) || !hasConflict(draft)) return draft.receive(listed)
     const text = draft.reload(listed)
-    if (text) onReplaced(() => draft.edit(text))
+    if (text) offer(draft, text)
   }
 
   function showDrafts(staged: readonly ReviewedDraft[], keeps: boolean) {
@@ -286,10 +309,15 @@ export function createEmailComposer({
     void read({ isReady: () => true, attempts: 1, replaced })
   }
 
+  function resolve({ name }: ReviewedDraft) {
+    resolved.add(name)
+    known.delete(name)
+    endOffers(name)
+  }
+
   /** Takes an e-mail off the screen that needs no review any more. */
   function drop(draft: ReviewedDraft) {
-    resolved.add(draft.name)
-    known.delete(draft.name)
+    resolve(draft)
     const { drafts, activeIndex } = state()
     const left = drafts.filter((each) => each !== draft)
     if (left.length === drafts.length) return
@@ -353,8 +381,7 @@ export function createEmailComposer({
       }
       if (outcome === 'sent') return drop(draft)
       // Somebody has sent or discarded it before: the others may have changed as well.
-      resolved.add(draft.name)
-      known.delete(draft.name)
+      resolve(draft)
       if (!state().drafts.includes(draft)) return
       store.setState({ status: 'loading' })
       readAfresh()

@@ -56,7 +56,10 @@ function setUp(drafts = createPageDraftKeeper()) {
     conversationId,
     isShown: () => true,
     onSent: (recipients) => heard.push(`sent to ${recipients.join()}`),
-    onReplaced: (bringBack) => (restore = bringBack),
+    onReplaced(bringBack) {
+      restore = bringBack
+      return () => heard.push('nothing to bring back')
+    },
     onUnsent: (message) => heard.push(message),
   })
   const state = composer.store.getState
@@ -170,7 +173,7 @@ it('shows what an agent wrote anew, and never sends the old text over it', async
 
 it('stores and sends nothing while two people have written different things', async () => {
   const draft = stage('a')
-  const { open, write, shown, text, composer, restore } = setUp()
+  const { open, write, shown, text, composer, restore, heard } = setUp()
   await open()
   revise(draft, { bodyMarkdown: 'Theirs' })
   await write({ body: 'Mine' })
@@ -183,6 +186,8 @@ it('stores and sends nothing while two people have written different things', as
   restore()
   await shown().save()
   expect(draft.bodyMarkdown).toBe('Mine, too')
+  await composer.send(shown())
+  expect(heard).toEqual(['sent to clara@lumen.example', 'nothing to bring back'])
 })
 
 function composersOf(onUnsent: (message: string) => void = () => undefined) {
@@ -190,7 +195,7 @@ function composersOf(onUnsent: (message: string) => void = () => undefined) {
   return createEmailComposers({
     connection: testConnection(session, { clock: createTestClock() }),
     onSent() {},
-    onReplaced() {},
+    onReplaced: () => () => {},
     onUnsent,
     openConversation() {},
   })

@@ -47,11 +47,13 @@ export function useEmailComposerController(
           toast.success(`Email sent to ${first}${more}`)
         },
         openConversation,
-        onReplaced: (restore) =>
-          toast.info('Your changes gave way to the newer draft.', {
+        onReplaced(restore) {
+          const notice = toast.info('Your changes gave way to the newer draft.', {
             duration: null,
             action: { label: 'Bring them back', onClick: restore },
-          }),
+          })
+          return () => toast.dismiss(notice)
+        },
         onUnsent: (message, openAgain) =>
           toast.error(`The email was not sent. ${message}`, {
             duration: null,
