@@ -45,14 +45,21 @@ function reportAttention(port: PagePort) {
   document.addEventListener('visibilitychange', () => port.note(HOST_CHANNELS.bounds))
 }
 
-/** A page is not told that a person moved its window, so it has to look. */
+/** A page is not told that a person moved its window, so it has to look, as long as the window can be seen. */
 function reportMoves(port: PagePort) {
   let last = [screenX, screenY]
-  setInterval(() => {
+  let timer: ReturnType<typeof setInterval> | undefined
+  const look = () => {
     if (screenX === last[0] && screenY === last[1]) return
     last = [screenX, screenY]
     port.note(HOST_CHANNELS.bounds)
-  }, MOVE_CHECK_MS)
+  }
+  const follow = () => {
+    clearInterval(timer)
+    if (!document.hidden) timer = setInterval(look, MOVE_CHECK_MS)
+  }
+  follow()
+  document.addEventListener('visibilitychange', follow)
 }
 
 /** Pages change their theme with an attribute of the root element. */
