@@ -3,11 +3,8 @@ import { isFinalFailure } from './readUntilAnswered'
 import { useEventCount } from './useEventCount'
 import { useResource } from './useResource'
 
-interface OfferOptions {
-  pollMs?: number
-  /** An event of the window after which the answer may be another one. */
-  changedBy?: string
-}
+/** Few things change for somebody who hasn't left the window since. */
+const POLL_MS = 5 * 60_000
 
 /**
  * Whether the deployment has something for the person; null until it has answered. Where it refuses to, the answer
@@ -16,7 +13,8 @@ interface OfferOptions {
 export function useIsOffered(
   connection: Connection | null,
   ask: (connection: Connection, signal: AbortSignal) => Promise<boolean>,
-  { pollMs, changedBy = '' }: OfferOptions = {},
+  /** An event of the window after which the answer may be another one. */
+  changedBy?: string,
 ): boolean | null {
   async function read(from: Connection, signal: AbortSignal) {
     try {
@@ -28,5 +26,5 @@ export function useIsOffered(
   }
   const revision = useEventCount('focus', 'online', ...(changedBy ? [changedBy] : []))
   const load = connection && ((signal: AbortSignal) => read(connection, signal))
-  return useResource(load, { connection, revision, pollMs }).data
+  return useResource(load, { connection, revision, pollMs: POLL_MS }).data
 }
