@@ -8,8 +8,8 @@ export const PROGRAM_ORIGIN = 'http://app.loomwell.localhost'
 export const DOCUMENTS = 'http://*.documents.loomwell.localhost/'
 
 /**
- * Where texts without scripts come from. A site of its own has processes of its own, so that no window waits for
- * what is hard to draw.
+ * Where texts without scripts come from. Each has a process to itself, too: what is hard to draw holds up neither the
+ * window nor the texts beside it.
  */
 export const LETTERS = 'http://*.letters.localhost/'
 
