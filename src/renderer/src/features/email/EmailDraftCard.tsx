@@ -60,9 +60,9 @@ export function EmailDraftCard({
   const cannotChange = isBusy(state)
   const foot = useRef<HTMLElement>(null)
 
-  /** The keyboard goes on where another file is added. */
-  async function detach(attachmentId: string) {
-    await draft.detach(attachmentId)
+  /** The button that was pressed goes with what it did: the keyboard goes on where a second press does no harm. */
+  async function thenGoOn(change: Promise<void>) {
+    await change
     nextFrame(() => recoverFocus(foot.current?.querySelector('[type="file"] + button')))
   }
 
@@ -107,7 +107,11 @@ export function EmailDraftCard({
             takesFocus={takesFocus}
             onChange={(body) => draft.edit({ body })}
           />
-          <EmailSignature state={state} isWaiting={cannotChange} onRetry={draft.refreshSignature} />
+          <EmailSignature
+            state={state}
+            isWaiting={cannotChange}
+            onRetry={() => thenGoOn(draft.refreshSignature())}
+          />
         </div>
       ) : (
         <div className="email-scroll email-scroll--plain">
@@ -138,7 +142,7 @@ export function EmailDraftCard({
               key={attachment.id}
               attachment={attachment}
               isWaiting={cannotChange}
-              onRemove={() => void detach(attachment.id)}
+              onRemove={() => void thenGoOn(draft.detach(attachment.id))}
             />
           ))}
         </ul>
