@@ -11,4 +11,4 @@ async function isConnected({ transport, clock }: Connection, signal: AbortSignal
 
 /** Whether the deployment has a library of blueprints. Settings may change it, in this window or another. */
 export const useBlueprintConnection = (connection: Connection | null): boolean =>
-  useIsOffered(connection, isConnected, BLUEPRINTS_CHANGED) === true
+  useIsOffered(connection, isConnected, { changedBy: BLUEPRINTS_CHANGED }) === true

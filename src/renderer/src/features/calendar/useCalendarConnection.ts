@@ -2,6 +2,8 @@ import { isRecord } from '@shared/json/records'
 import { useIsOffered } from '@renderer/services/reading/useIsOffered'
 import type { Connection } from '@renderer/services/session/connection'
 
+const PROBE_INTERVAL_MS = 30_000
+
 const isUsable = (connection: unknown): boolean =>
   isRecord(connection) &&
   (connection.provider === 'google' || connection.provider === 'microsoft') &&
@@ -15,4 +17,4 @@ async function hasUsableCalendar({ transport }: Connection, signal: AbortSignal)
 
 /** Whether the person has a calendar that the deployment can read. It may be connected anywhere, at any time. */
 export const useCalendarConnection = (connection: Connection | null): boolean =>
-  useIsOffered(connection, hasUsableCalendar) === true
+  useIsOffered(connection, hasUsableCalendar, { pollMs: PROBE_INTERVAL_MS }) === true

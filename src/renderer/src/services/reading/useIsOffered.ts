@@ -3,8 +3,11 @@ import { isFinalFailure } from './readUntilAnswered'
 import { useEventCount } from './useEventCount'
 import { useResource } from './useResource'
 
-/** Few things change for somebody who hasn't left the window since. */
-const POLL_MS = 5 * 60_000
+interface OfferOptions {
+  pollMs?: number
+  /** An event of the window after which the answer may be another one. */
+  changedBy?: string
+}
 
 /**
  * Whether the deployment has something for the person; null until it has answered. Where it refuses to, the answer
@@ -13,8 +16,7 @@ const POLL_MS = 5 * 60_000
 export function useIsOffered(
   connection: Connection | null,
   ask: (connection: Connection, signal: AbortSignal) => Promise<boolean>,
-  /** An event of the window after which the answer may be another one. */
-  changedBy?: string,
+  { pollMs, changedBy = '' }: OfferOptions = {},
 ): boolean | null {
   async function read(from: Connection, signal: AbortSignal) {
     try {
@@ -26,5 +28,5 @@ export function useIsOffered(
   }
   const revision = useEventCount('focus', 'online', ...(changedBy ? [changedBy] : []))
   const load = connection && ((signal: AbortSignal) => read(connection, signal))
-  return useResource(load, { connection, revision, pollMs: POLL_MS }).data
+  return useResource(load, { connection, revision, pollMs }).data
 }

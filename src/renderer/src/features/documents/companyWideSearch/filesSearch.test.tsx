@@ -68,15 +68,15 @@ it('searches everywhere for whoever wants it, where the deployment lets them', a
   expect(isOn()).toBe(true)
 
   isAway = true
-  await act(() => clock.advance(600_000))
+  await act(() => clock.advance(120_000))
   expect(isOn()).toBe(true)
   isAway = false
 
   eligible = false
-  await act(() => clock.advance(300_000))
+  await act(() => clock.advance(60_000))
   await expect.poll(() => result.current.filesCompanyWideSearchAvailable).toBe(false)
   eligible = true
-  await act(() => clock.advance(300_000))
+  await act(() => clock.advance(60_000))
   await expect.poll(() => result.current.filesCompanyWideSearchAvailable).toBe(true)
   expect(isOn()).toBe(false)
 })

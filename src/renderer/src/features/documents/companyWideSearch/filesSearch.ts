@@ -8,6 +8,7 @@ import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 
 const PREFERENCE_KEY = 'loomwell.files.companyWideSearch.v1'
+const CHECK_INTERVAL_MS = 60_000
 
 const keyOf = (scopeKey: string) => `${PREFERENCE_KEY}.${encodeURIComponent(scopeKey)}`
 
@@ -33,7 +34,7 @@ export function useFilesSearchController(
   connection: Connection | null,
   scopeKey: string,
 ): FilesSearch {
-  const isAvailable = useIsOffered(connection, isSearchOffered)
+  const isAvailable = useIsOffered(connection, isSearchOffered, { pollMs: CHECK_INTERVAL_MS })
 
   const [preference, setPreference] = useState(() => storedPreference(scopeKey))
   if (preference.scopeKey !== scopeKey) setPreference(storedPreference(scopeKey))

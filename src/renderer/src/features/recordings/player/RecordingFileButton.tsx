@@ -1,9 +1,13 @@
 import type { LoomwellBridge } from '@shared/bridge'
 import { latest } from '@shared/async/latest'
+import { every } from '@shared/time/clock'
 import { FolderOpen } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { isMac } from '@renderer/kit/lib/isMac'
+import { usePlatform } from '@renderer/services/session/platform'
+
+const CHECK_MS = 3000
 
 interface RecordingFileButtonProps {
   meetings: Pick<LoomwellBridge['meetings'], 'hasFile' | 'revealFile' | 'onRecordingsChanged'>
@@ -12,6 +16,7 @@ interface RecordingFileButtonProps {
 
 /** Shows the sound where the system keeps it, as long as it is there. */
 export function RecordingFileButton({ meetings, recordingId }: RecordingFileButtonProps) {
+  const { clock } = usePlatform()
   const [isThere, setIsThere] = useState(false)
 
   useEffect(() => {
@@ -23,15 +28,14 @@ export function RecordingFileButton({ meetings, recordingId }: RecordingFileButt
     }
     const listen = () => void check()
     listen()
-    // Whoever has deleted the file elsewhere comes back to the window.
     window.addEventListener('focus', listen)
-    const stopListening = meetings.onRecordingsChanged(listen)
+    const endings = [meetings.onRecordingsChanged(listen), every(clock, CHECK_MS, listen)]
     return () => {
       window.removeEventListener('focus', listen)
-      stopListening()
+      for (const end of endings) end()
       attempt.abort()
     }
-  }, [meetings, recordingId])
+  }, [meetings, recordingId, clock])
 
   if (!isThere) return null
   const label = isMac() ? 'Show in Finder' : 'Show in file explorer'

@@ -13,7 +13,7 @@ import { useResource } from '@renderer/services/reading/useResource'
 import { RunDuration } from '../RunDuration'
 import { useSeenRuns } from '../runStarts'
 import { RunStatus } from '../RunStatus'
-import { RUN_LABEL, runIsLive, runSourceLabel } from '../runWording'
+import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
 import { runPath, workflowPath } from '../workflowPaths'
 import { QuietSearch } from './QuietSearch'
@@ -22,8 +22,6 @@ import './WorkflowFlowLog.css'
 import { WorkflowTable } from './WorkflowTable'
 
 const POLL_MS = 2000
-/** While nothing runs. */
-const QUIET_POLL_MS = 10_000
 const COLUMNS = ['Workflow', 'Started', 'Source', 'Status', 'Current node', 'Duration', 'Version']
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
@@ -66,7 +64,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
       key: workflowId,
       revision: asked,
       remembered: `runs ${workflowId} ${asked}`,
-      pollMs: ({ runs }) => (runs.some(runIsLive) ? POLL_MS : QUIET_POLL_MS),
+      pollMs: POLL_MS,
     },
   )
   const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`

@@ -26,8 +26,6 @@ import { useCentreFilters } from './useCentreFilters'
 import { WorkflowList } from './WorkflowList'
 
 const POLL_MS = 2000
-/** While nothing runs. */
-const QUIET_POLL_MS = 10_000
 const VIEWS = [
   { value: 'workflows', label: 'Workflows' },
   { value: 'log', label: 'Flow Log' },
@@ -189,11 +187,7 @@ function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQ
         hasMore: Boolean(last?.next_cursor),
       }
     },
-    {
-      revision: asked,
-      remembered: `workflows ${asked}`,
-      pollMs: ({ summary }) => (summary.running > 0 ? POLL_MS : QUIET_POLL_MS),
-    },
+    { revision: asked, remembered: `workflows ${asked}`, pollMs: POLL_MS },
   )
 }
 
