@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { MarkdownMessage } from '@renderer/features/markdown'
 import { Button } from '@renderer/kit/controls/Button'
@@ -59,6 +59,10 @@ export function EmailDraftCard({
   const cannotEdit = isClosed(state)
   const cannotChange = isBusy(state)
   const foot = useRef<HTMLElement>(null)
+  const plainBody = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    if (takesFocus) plainBody.current?.focus()
+  }, [takesFocus])
 
   /** The button that was pressed goes with what it did: the keyboard goes on where a second press does no harm. */
   async function thenGoOn(change: Promise<void>) {
@@ -118,11 +122,11 @@ export function EmailDraftCard({
           <label>
             <span>Body</span>
             <textarea
+              ref={plainBody}
               rows={11}
               value={edits.body}
               placeholder="Email body (markdown)"
               disabled={cannotEdit}
-              autoFocus={takesFocus}
               onChange={({ target }) => draft.edit({ body: target.value })}
             />
           </label>
