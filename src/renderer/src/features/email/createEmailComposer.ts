@@ -72,13 +72,10 @@ export interface EmailComposerPorts {
   /** Absent on the web. */
   bridge?: FileBridge
   onSent(recipients: readonly string[]): void
-  /**
-   * A text of the person's gave way to that of the deployment; `restore` brings it back. Returns what ends this
-   * offer, once the e-mail is sent or discarded.
-   */
+  /** A text of the person's gave way to that of the deployment; `restore` brings it back. Returns how to end the notice. */
   onReplaced(restore: () => void): () => void
-  /** An e-mail that is not on screen any more could not be sent. */
-  onUnsent(message: string): void
+  /** An e-mail that is not on screen any more could not be sent. Returns how to end the notice. */
+  onUnsent(message: string): () => void
 }
 
 const COMPOSE_TOOLS = ['composeGmail', 'composeOutlook']
@@ -141,8 +138,8 @@ export function createEmailComposer({
   const known = new Map<string, ReviewedDraft>()
   /** Sent or discarded here. A list that was asked for before would bring them back. */
   const resolved = new Set<string>()
-  /** The texts that people may still bring back, by the draft. */
-  const offers = new Map<string, (() => void)[]>()
+  /** How to end what people were told of an e-mail, once it is sent or discarded. */
+  const notices = new Map<string, (() => void)[]>()
   /** A stream that is taken up again tells everything once more. */
   const heard = new Set<string>()
   let config: ReturnType<typeof readAuthRuntimeConfig> | null = null
@@ -211,7 +208,7 @@ export function createEmailComposer({
     for (const { draft, kept } of added) add(draft, kept, keeps)
     for (const draft of listed.filter((each) => !isStaged(each))) {
       known.get(nameOf(draft))?.forget()
-      endOffers(nameOf(draft))
+      endNotices(nameOf(draft))
     }
     if (staged.length === 0 && isOver?.(listed)) {
       close()
@@ -249,11 +246,14 @@ export function createEmailComposer({
 
   function offer(draft: ReviewedDraft, text: EmailText) {
     const end = onReplaced(() => draft.edit(text))
-    offers.set(draft.name, [...(offers.get(draft.name) ?? []), end])
+    keepNotice(draft, end)
   }
-  function endOffers(name: string) {
-    offers.get(name)?.forEach((end) => end())
-    offers.delete(name)
+  function keepNotice({ name }: ReviewedDraft, end: () => void) {
+    notices.set(name, [...(notices.get(name) ?? []), end])
+  }
+  function endNotices(name: string) {
+    notices.get(name)?.forEach((end) => end())
+    notices.delete(name)
   }
 
   function take(
@@ -312,7 +312,7 @@ export function createEmailComposer({
   function resolve({ name }: ReviewedDraft) {
     resolved.add(name)
     known.delete(name)
-    endOffers(name)
+    endNotices(name)
   }
 
   /** Takes an e-mail off the screen that needs no review any more. */
@@ -376,7 +376,7 @@ export function createEmailComposer({
       if (outcome === 'sent') onSent(fieldsOfText(draft.store.getState().edits).to)
       if (outcome === 'kept') {
         const { error } = draft.store.getState()
-        if (!isShown() || !state().drafts.includes(draft)) onUnsent(error)
+        if (!isShown() || !state().drafts.includes(draft)) keepNotice(draft, onUnsent(error))
         return
       }
       if (outcome === 'sent') return drop(draft)

@@ -11,7 +11,7 @@ interface EmailComposersPorts extends Omit<
   'conversationId' | 'isShown' | 'onUnsent'
 > {
   /** An e-mail that is not on screen any more could not be sent. */
-  onUnsent(message: string, openAgain: () => void): void
+  onUnsent(message: string, openAgain: () => void): () => void
   openConversation(id: string): void
 }
 

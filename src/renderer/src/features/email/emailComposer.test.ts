@@ -58,9 +58,12 @@ function setUp(drafts = createPageDraftKeeper()) {
     onSent: (recipients) => heard.push(`sent to ${recipients.join()}`),
     onReplaced(bringBack) {
       restore = bringBack
-      return () => heard.push('nothing to bring back')
+      return () => heard.push('no news of it')
     },
-    onUnsent: (message) => heard.push(message),
+    onUnsent(message) {
+      heard.push(message)
+      return () => heard.push('no news of it')
+    },
   })
   const state = composer.store.getState
   const shown = () => {
@@ -187,10 +190,10 @@ it('stores and sends nothing while two people have written different things', as
   await shown().save()
   expect(draft.bodyMarkdown).toBe('Mine, too')
   await composer.send(shown())
-  expect(heard).toEqual(['sent to clara@lumen.example', 'nothing to bring back'])
+  expect(heard).toEqual(['sent to clara@lumen.example', 'no news of it'])
 })
 
-function composersOf(onUnsent: (message: string) => void = () => undefined) {
+function composersOf(onUnsent: (message: string) => () => void = () => () => {}) {
   const { session } = signInTo(deployment)
   return createEmailComposers({
     connection: testConnection(session, { clock: createTestClock() }),
@@ -221,7 +224,10 @@ it('never takes the e-mail of one conversation for that of another', async () =>
   conversationId = deployment.data.chats.start({ title: 'Prices' }, maria()).id
   const theirs = stage('a', { bodyMarkdown: 'The prices stay.' })
   const unsent: string[] = []
-  const composers = composersOf((message) => unsent.push(message))
+  const composers = composersOf((message) => {
+    unsent.push(message)
+    return () => unsent.pop()
+  })
   const shown = async (id: string) => {
     composers.open(id)
     const { store } = composers.of(id)
@@ -238,6 +244,8 @@ it('never takes the e-mail of one conversation for that of another', async () =>
   deployment.faults.add({ path: /\/send$/, answer: { status: 422 } })
   await composers.of(first).send(written)
   expect(unsent).toHaveLength(1)
+  await composers.of(first).send(written)
+  expect([mine.status, unsent]).toEqual(['sent', []])
 })
 
 it('says why the drafts could not be read again, and keeps them on screen', async () => {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { toast } from '@renderer/kit/toasts/toastStore'
+import { toast, type ToastVariant } from '@renderer/kit/toasts/toastStore'
 import type { OpenEmailComposer } from '@renderer/services/workspace/emailComposer'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -13,6 +13,12 @@ function playSendSound() {
   const sound = new Audio(sendSound)
   sound.volume = 0.5
   sound.play().catch(() => undefined) // The e-mail is sent, heard or not.
+}
+
+/** Stays until somebody closes it or what is returned is called. */
+function tell(variant: ToastVariant, message: string, label: string, onClick: () => void) {
+  const id = toast.show(message, { variant, duration: null, action: { label, onClick } })
+  return () => toast.dismiss(id)
 }
 
 const NOBODY = createStore(() => ({ status: 'closed' }) as const)
@@ -47,18 +53,10 @@ export function useEmailComposerController(
           toast.success(`Email sent to ${first}${more}`)
         },
         openConversation,
-        onReplaced(restore) {
-          const notice = toast.info('Your changes gave way to the newer draft.', {
-            duration: null,
-            action: { label: 'Bring them back', onClick: restore },
-          })
-          return () => toast.dismiss(notice)
-        },
+        onReplaced: (restore) =>
+          tell('info', 'Your changes gave way to the newer draft.', 'Bring them back', restore),
         onUnsent: (message, openAgain) =>
-          toast.error(`The email was not sent. ${message}`, {
-            duration: null,
-            action: { label: 'Open composer', onClick: openAgain },
-          }),
+          tell('error', `The email was not sent. ${message}`, 'Open composer', openAgain),
       }),
     [connection, bridge, openConversation],
   )
