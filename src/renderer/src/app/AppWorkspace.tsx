@@ -64,12 +64,7 @@ export function AppWorkspace() {
       <ReturningClaimsProvider value={returningClaims}>
         <WindowContent screen={screen} />
       </ReturningClaimsProvider>
-      {hasBanners && (
-        <AppStatusBanners
-          autoUpdate={autoUpdate}
-          connectionStatus={screen === 'register' ? auth.appConnectionStatus : null}
-        />
-      )}
+      {hasBanners && <AppStatusBanners autoUpdate={autoUpdate} />}
       {!online && <OfflineNotice />}
       {isUnstableRelease && (
         <span className="unstable-badge" role="note" aria-label="Loomwell Unstable build">

@@ -10,7 +10,7 @@ export function useListsAfterReconnect(hasLists: boolean) {
   const { refreshChatConversations, retryOpening } = useChats()
   const { refreshChatProjects } = useChatProjects()
   const { appConnectionStatus } = useAuth()
-  const state = hasLists ? appConnectionStatus?.state : undefined
+  const state = hasLists ? appConnectionStatus : null
   const wasLost = useRef(false)
 
   useEffect(() => {

@@ -2,20 +2,12 @@ import { CircleAlert, Download, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
-import { Spinner } from '@renderer/kit/controls/Spinner'
-import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 import { focusPage } from '../frame/focusPage'
 import type { AutoUpdate } from './autoUpdate'
 import { StatusStrip } from './StatusStrip'
 
-interface AppStatusBannersProps {
-  autoUpdate: AutoUpdate
-  /** Left out where the page itself shows how the connection is. */
-  connectionStatus?: ChatConnectionStatus | null
-}
-
-/** What the window has to say of a new version, and of a connection that is lost. */
-export function AppStatusBanners({ autoUpdate, connectionStatus }: AppStatusBannersProps) {
+/** What the window has to say of a new version. */
+export function AppStatusBanners({ autoUpdate }: { autoUpdate: AutoUpdate }) {
   const update = useStore(autoUpdate.store)
   const isNews = !update.notificationDismissed
   const isResting = !update.installing && !update.readyForRestart
@@ -52,11 +44,6 @@ export function AppStatusBanners({ autoUpdate, connectionStatus }: AppStatusBann
       )}
       {update.readyForRestart && (isNews || update.restarting) && (
         <ReadyBanner autoUpdate={autoUpdate} />
-      )}
-      {connectionStatus?.state === 'reconnecting' && (
-        <StatusStrip icon={<Spinner />}>
-          Connection Lost, trying to reconnect in {connectionStatus.retryInSeconds}s
-        </StatusStrip>
       )}
     </>
   )

@@ -3,13 +3,15 @@ import { isRecord } from '@shared/json/records'
 import type { StreamContext } from '../loomwell/streamContext'
 import { openReconnectingLoomwellSocket } from '../sockets/reconnectingSocket'
 import { chatStreamBackoffMs } from '../sockets/waits'
-import type { ChatConnectionStatus } from './callbacks'
 import { CHAT_STREAM_PATH } from './frames'
+
+/** Null while nobody knows. */
+export type ChatReach = 'connected' | 'reconnecting' | null
 
 /** Tells whether the chat stream can be reached, until the returned function is called. */
 export function watchChatStream(
   context: StreamContext,
-  report: (status: ChatConnectionStatus | null) => void,
+  report: (reach: ChatReach) => void,
 ): () => void {
   const socket = openReconnectingLoomwellSocket(
     {
@@ -20,10 +22,10 @@ export function watchChatStream(
       onMessage(frame) {
         if (!isRecord(frame) || frame.type !== 'ack') return
         socket.resetBackoff()
-        report({ state: 'connected' })
+        report('connected')
       },
       onError: () => console.warn('[loomwell:chat-session] websocket error'),
-      onReconnectCountdown: (retryInSeconds) => report({ state: 'reconnecting', retryInSeconds }),
+      onReconnecting: () => report('reconnecting'),
     },
     context,
   )

@@ -1,9 +1,14 @@
-import { createTestClock } from '@shared/testing/testClock'
+import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { openReconnectingLoomwellSocket, type ReconnectingSocketConfig } from './reconnectingSocket'
 import { startSocketServer, type SocketServer } from './testing/socketServer'
 import { testSession } from '@shared/testing/testSession'
 import { chatStreamBackoffMs, eventsBackoffMs } from './waits'
+
+/** A connection is given up later than any wait ends. */
+const SILENCE_MS = 30_000
+const nextWaitOf = (clock: TestClock) =>
+  vi.waitUntil(() => clock.pending().find((ms) => ms < SILENCE_MS))
 
 let server: SocketServer
 beforeEach(async () => {
@@ -29,9 +34,7 @@ function open(config: Partial<ReconnectingSocketConfig> = {}) {
     },
     { openSocket: server.openSocket, clock },
   )
-  /** The countdown has a timer for its seconds, too. */
-  const nextWait = () => vi.waitUntil(() => clock.pending().length > 1 && clock.pending().at(-1))
-  return { clock, session, messages, handle, nextWait }
+  return { clock, session, messages, handle, nextWait: () => nextWaitOf(clock) }
 }
 
 it('connects again after every close, with the newest token and the longest wait once it is reached', async () => {
@@ -57,21 +60,21 @@ it('connects again after every close, with the newest token and the longest wait
   expect(await nextWait()).toBe(1000)
 })
 
-it('tells the seconds that are left, and nothing more once it is closed', async () => {
-  const told: number[] = []
+it('tells of each attempt that it waits for, and nothing more once it is closed', async () => {
+  const tell = vi.fn()
   const { clock, handle, nextWait } = open({
     backoffMs: chatStreamBackoffMs,
-    onReconnectCountdown: (seconds) => told.push(seconds),
+    onReconnecting: tell,
   })
   ;(await server.accept()).close(1006)
   await nextWait()
   await clock.advance(5000)
-  expect(told).toEqual([5, 4, 3, 2, 1])
+  expect(tell).toHaveBeenCalledTimes(1)
   ;(await server.accept()).close(1006)
   await nextWait()
   handle.close()
   await clock.advance(60_000)
-  expect(told).toEqual([5, 4, 3, 2, 1, 10])
+  expect(tell).toHaveBeenCalledTimes(2)
   expect(server.count()).toBe(2)
 })
 
@@ -151,8 +154,7 @@ it('tries again at once when another connection of its session gets through afte
   ;(await server.accept()).close(1006)
   expect(await nextWait()).toBe(2000)
 
-  await vi.waitUntil(() => other.pending().length > 1)
-  await other.advance(1000)
+  await other.advance(await nextWaitOf(other))
   const back = await server.accept()
   back.send({ type: 'ack' })
   expect((await server.accept()).path).toBe('/v1/events')

@@ -4,7 +4,6 @@ import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { hasNewerToken } from '../session/refusedToken'
 import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
-import { countDown } from './waits'
 
 /** Tells whose deployment has taken a connection again after a break. */
 const returns = createEventBus<Session>('loomwell:sockets')
@@ -28,8 +27,8 @@ export interface ReconnectingSocketConfig {
   /** A message that is not JSON text, as it came. */
   onInvalidMessage?(data: unknown, handle: ReconnectingSocketHandle): void
   onError?(): void
-  /** Whole seconds until the next connection, at once and then every second. */
-  onReconnectCountdown?(seconds: number): void
+  /** There is no connection, and another attempt follows. */
+  onReconnecting?(): void
 }
 
 export interface ReconnectingSocketHandle {
@@ -154,17 +153,11 @@ export function openReconnectingLoomwellSocket(
     if (closed || cancelReconnect) return
     const wait = config.backoffMs(attempt)
     attempt += 1
-    cancelReconnect = countDown(
-      clock,
-      wait,
-      (seconds) => config.onReconnectCountdown?.(seconds),
-      () => {
-        cancelReconnect = null
-        connect()
-      },
-    )
-    // The owner may have closed the handle when it was told of the wait.
-    if (closed) stopWaiting()
+    cancelReconnect = clock.after(wait, () => {
+      cancelReconnect = null
+      connect()
+    })
+    config.onReconnecting?.()
   }
 
   if (session.signal.aborted) handle.close()
