@@ -288,14 +288,8 @@ export function createAgentRuns({
     }
   }
 
-  /** Nothing is left to be told, and the status feed of the chat tells of the next run. */
-  const isAtRest = () =>
-    store.getState().connection === 'connected' &&
-    failedSource !== 'list' &&
-    !knownRuns.listed()?.some((run) => !isOver(run))
-
   async function checkList() {
-    if (!follower || isAtRest()) return
+    if (!follower) return
     if (conversationId) {
       const current = knownRuns
       const runs = await client.listConversationBackgroundRuns(conversationId)
