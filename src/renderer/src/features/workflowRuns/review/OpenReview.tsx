@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { useDraft } from '@renderer/services/drafts/useDraft'
 import { Button } from '@renderer/kit/controls/Button'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
+import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { useSaving } from '@renderer/kit/lib/useSaving'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import type {
@@ -46,10 +47,14 @@ export function OpenReview(props: OpenReviewProps) {
 
   const { submitted } = state
   const isOpen = canAnswer(review, state)
+  const wasOpen = useRef(isOpen)
+  useEffect(() => {
+    // The pressed button has gone with the form.
+    if (wasOpen.current && !isOpen) recoverFocus(foot.current)
+    wasOpen.current = isOpen
+  }, [isOpen])
 
   async function choose(choice: WorkflowReviewChoice) {
-    // The pressed button goes with the form.
-    foot.current?.focus()
     if (await answer.choose(choice, { review, isConfirmed, draft })) onChanged?.()
   }
 
