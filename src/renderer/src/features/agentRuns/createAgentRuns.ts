@@ -1,6 +1,6 @@
 import { latest } from '@shared/async/latest'
+import { every } from '@shared/time/clock'
 import { createStore } from 'zustand/vanilla'
-import { everyWhileSeen } from '@renderer/kit/lib/everyWhileSeen'
 import { createBackgroundRunClient } from '@renderer/services/loomwell/agentRuns/backgroundRunClient'
 import { createRunFollower, type RunFollower } from '@renderer/services/loomwell/agentRuns/follower'
 import type {
@@ -343,8 +343,8 @@ export function createAgentRuns({
     store,
     start() {
       const stopChecking = [
-        everyWhileSeen(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),
-        everyWhileSeen(clock, READ_LIST_MS, oneAtATime(checkListOrTell)),
+        every(clock, READ_SELECTED_MS, oneAtATime(checkSelected)),
+        every(clock, READ_LIST_MS, oneAtATime(checkListOrTell)),
       ]
       void load()
       return () => {

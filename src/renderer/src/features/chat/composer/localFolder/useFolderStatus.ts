@@ -1,7 +1,6 @@
 import type { LoomwellBridge } from '@shared/bridge'
-import { type Clock, systemClock } from '@shared/time/clock'
+import { type Clock, every, systemClock } from '@shared/time/clock'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { everyWhileSeen } from '@renderer/kit/lib/everyWhileSeen'
 import type { ComposerLocalFolder } from '../composerTypes'
 
 const POLL_MS = 15_000
@@ -35,7 +34,7 @@ export function useFolderStatus(
       }
     }
     void poll()
-    const end = everyWhileSeen(clock, POLL_MS, () => void poll())
+    const end = every(clock, POLL_MS, () => void poll())
     return () => {
       isCurrent = false
       end()
