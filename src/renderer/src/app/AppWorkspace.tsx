@@ -64,7 +64,12 @@ export function AppWorkspace() {
       <ReturningClaimsProvider value={returningClaims}>
         <WindowContent screen={screen} />
       </ReturningClaimsProvider>
-      {hasBanners && <AppStatusBanners autoUpdate={autoUpdate} />}
+      {hasBanners && (
+        <AppStatusBanners
+          autoUpdate={autoUpdate}
+          connectionStatus={screen === 'register' ? auth.appConnectionStatus : null}
+        />
+      )}
       {!online && <OfflineNotice />}
       {isUnstableRelease && (
         <span className="unstable-badge" role="note" aria-label="Loomwell Unstable build">

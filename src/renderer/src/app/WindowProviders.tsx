@@ -23,7 +23,7 @@ export function WindowProviders({ place, status, auth, children }: WindowProvide
   const workspace = useStore(place.store)
   const connection = useStore(workspace?.connection ?? noConnection)
   const isNearby =
-    auth.appConnectionStatus === 'connected' &&
+    auth.appConnectionStatus?.state === 'connected' &&
     auth.session !== null &&
     isOnThisMachine(auth.session.apiBase)
   return (

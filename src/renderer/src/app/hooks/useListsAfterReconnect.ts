@@ -10,7 +10,7 @@ export function useListsAfterReconnect(hasLists: boolean) {
   const { refreshChatConversations, retryOpening } = useChats()
   const { refreshChatProjects } = useChatProjects()
   const { appConnectionStatus } = useAuth()
-  const state = hasLists ? appConnectionStatus : null
+  const state = hasLists ? appConnectionStatus?.state : undefined
   const wasLost = useRef(false)
 
   useEffect(() => {

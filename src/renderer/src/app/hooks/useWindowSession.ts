@@ -39,7 +39,7 @@ export function useWindowSession() {
   const isOnline = useOnlineStatus()
   const appBusy = isSigningIn || pending > 0
   const shownError = useOfflineAwareError(error, isOnline, changeError)
-  const isUnreachable = isOnline && auth.appConnectionStatus === 'reconnecting'
+  const isUnreachable = isOnline && auth.appConnectionStatus?.state === 'reconnecting'
   const windowStatus = useMemo(
     (): WindowStatus => ({ appBusy, error: shownError, isUnreachable }),
     [appBusy, shownError, isUnreachable],

@@ -2,12 +2,20 @@ import { CircleAlert, Download, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
+import { Spinner } from '@renderer/kit/controls/Spinner'
+import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 import { focusPage } from '../frame/focusPage'
 import type { AutoUpdate } from './autoUpdate'
 import { StatusStrip } from './StatusStrip'
 
-/** What the window has to say of a new version. */
-export function AppStatusBanners({ autoUpdate }: { autoUpdate: AutoUpdate }) {
+interface AppStatusBannersProps {
+  autoUpdate: AutoUpdate
+  /** Left out where the page itself shows how the connection is. */
+  connectionStatus?: ChatConnectionStatus | null
+}
+
+/** What the window has to say of a new version, and of a connection that is lost. */
+export function AppStatusBanners({ autoUpdate, connectionStatus }: AppStatusBannersProps) {
   const update = useStore(autoUpdate.store)
   const isNews = !update.notificationDismissed
   const isResting = !update.installing && !update.readyForRestart
@@ -44,6 +52,11 @@ export function AppStatusBanners({ autoUpdate }: { autoUpdate: AutoUpdate }) {
       )}
       {update.readyForRestart && (isNews || update.restarting) && (
         <ReadyBanner autoUpdate={autoUpdate} />
+      )}
+      {connectionStatus?.state === 'reconnecting' && (
+        <StatusStrip icon={<Spinner />}>
+          Connection Lost, trying to reconnect in {connectionStatus.retryInSeconds}s
+        </StatusStrip>
       )}
     </>
   )

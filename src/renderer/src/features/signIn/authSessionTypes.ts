@@ -7,7 +7,7 @@ import type {
   CurrentUser,
   PublicCapability,
 } from '@renderer/services/session/authRecords'
-import type { ChatReach } from '@renderer/services/chatStream'
+import type { ChatConnectionStatus } from '@renderer/services/chatStream'
 
 /** Which screen a person sees before the workspace. Signed in is no step: the step then rests at "signin". */
 export type AuthScreenStep = 'connect' | 'checking_session' | 'signin' | 'connection_failed'
@@ -60,7 +60,7 @@ interface DeploymentState {
   registrationEnabled: boolean
   inviteRequired: boolean
   emailConfigured: boolean
-  appConnectionStatus: ChatReach
+  appConnectionStatus: ChatConnectionStatus | null
 }
 
 /** Choosing a deployment, and the saved ones of the program's roster. */

@@ -3,15 +3,13 @@ import { isRecord } from '@shared/json/records'
 import type { StreamContext } from '../loomwell/streamContext'
 import { openReconnectingLoomwellSocket } from '../sockets/reconnectingSocket'
 import { chatStreamBackoffMs } from '../sockets/waits'
+import type { ChatConnectionStatus } from './callbacks'
 import { CHAT_STREAM_PATH } from './frames'
-
-/** Null while nobody knows. */
-export type ChatReach = 'connected' | 'reconnecting' | null
 
 /** Tells whether the chat stream can be reached, until the returned function is called. */
 export function watchChatStream(
   context: StreamContext,
-  report: (reach: ChatReach) => void,
+  report: (status: ChatConnectionStatus | null) => void,
 ): () => void {
   const socket = openReconnectingLoomwellSocket(
     {
@@ -22,10 +20,10 @@ export function watchChatStream(
       onMessage(frame) {
         if (!isRecord(frame) || frame.type !== 'ack') return
         socket.resetBackoff()
-        report('connected')
+        report({ state: 'connected' })
       },
       onError: () => console.warn('[loomwell:chat-session] websocket error'),
-      onReconnecting: () => report('reconnecting'),
+      onReconnectCountdown: (retryInSeconds) => report({ state: 'reconnecting', retryInSeconds }),
     },
     context,
   )

@@ -5,10 +5,10 @@ import { startSocketServer, type SocketServer } from './testing/socketServer'
 import { testSession } from '@shared/testing/testSession'
 import { chatStreamBackoffMs, eventsBackoffMs } from './waits'
 
-/** A connection is given up later than any wait ends. */
+/** A connection is given up later than any wait ends. A countdown has a timer for its seconds, too. */
 const SILENCE_MS = 30_000
 const nextWaitOf = (clock: TestClock) =>
-  vi.waitUntil(() => clock.pending().find((ms) => ms < SILENCE_MS))
+  vi.waitUntil(() => clock.pending().findLast((ms) => ms < SILENCE_MS))
 
 let server: SocketServer
 beforeEach(async () => {
@@ -60,21 +60,21 @@ it('connects again after every close, with the newest token and the longest wait
   expect(await nextWait()).toBe(1000)
 })
 
-it('tells of each attempt that it waits for, and nothing more once it is closed', async () => {
-  const tell = vi.fn()
+it('tells the seconds that are left, and nothing more once it is closed', async () => {
+  const told: number[] = []
   const { clock, handle, nextWait } = open({
     backoffMs: chatStreamBackoffMs,
-    onReconnecting: tell,
+    onReconnectCountdown: (seconds) => told.push(seconds),
   })
   ;(await server.accept()).close(1006)
   await nextWait()
   await clock.advance(5000)
-  expect(tell).toHaveBeenCalledTimes(1)
+  expect(told).toEqual([5, 4, 3, 2, 1])
   ;(await server.accept()).close(1006)
   await nextWait()
   handle.close()
   await clock.advance(60_000)
-  expect(tell).toHaveBeenCalledTimes(2)
+  expect(told).toEqual([5, 4, 3, 2, 1, 10])
   expect(server.count()).toBe(2)
 })
 

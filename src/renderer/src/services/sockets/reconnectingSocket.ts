@@ -4,6 +4,7 @@ import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { hasNewerToken } from '../session/refusedToken'
 import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
+import { countDown } from './waits'
 
 /** Tells whose deployment has taken a connection again after a break. */
 const returns = createEventBus<Session>('loomwell:sockets')
@@ -27,8 +28,8 @@ export interface ReconnectingSocketConfig {
   /** A message that is not JSON text, as it came. */
   onInvalidMessage?(data: unknown, handle: ReconnectingSocketHandle): void
   onError?(): void
-  /** There is no connection, and another attempt follows. */
-  onReconnecting?(): void
+  /** Whole seconds until the next connection, at once and then every second. */
+  onReconnectCountdown?(seconds: number): void
 }
 
 export interface ReconnectingSocketHandle {
@@ -153,11 +154,16 @@ export function openReconnectingLoomwellSocket(
     if (closed || cancelReconnect) return
     const wait = config.backoffMs(attempt)
     attempt += 1
-    cancelReconnect = clock.after(wait, () => {
+    const retry = () => {
       cancelReconnect = null
       connect()
-    })
-    config.onReconnecting?.()
+    }
+    const { onReconnectCountdown } = config
+    cancelReconnect = onReconnectCountdown
+      ? countDown(clock, wait, onReconnectCountdown, retry)
+      : clock.after(wait, retry)
+    // The owner may have closed the handle when it was told of the wait.
+    if (closed) stopWaiting()
   }
 
   if (session.signal.aborted) handle.close()
