@@ -64,7 +64,8 @@ export async function createUser({
         NODE_EXTRA_CA_CERTS: undefined,
         XDG_CONFIG_HOME: home,
         XDG_DATA_HOME: home,
-        LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0',
+        // Browsers ignore what is typed into a page before it is painted: tests are quicker than that.
+        LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0 --allow-pre-commit-input',
       },
     })
     showOutput(launched)
