@@ -9,7 +9,7 @@ import { chatPage } from '@renderer/features/chat/feature'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
-import { RegisterOutletShell } from './frame/RegisterOutletShell'
+import { RegisterScreen } from './frame/RegisterScreen'
 import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { OpeningChat } from './OpeningChat'
@@ -57,7 +57,7 @@ export function WindowContent({ screen }: { screen: WindowScreen }) {
     case 'connect':
       return <ConnectScreen />
     case 'register':
-      return <RegisterOutletShell />
+      return <RegisterScreen />
     case 'sign-in':
       return <SignIn />
     case 'workspace': {

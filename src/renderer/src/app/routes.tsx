@@ -1,6 +1,5 @@
 import { createElement, type ReactNode, useContext } from 'react'
 import { chatPage } from '@renderer/features/chat/feature'
-import { Register } from '@renderer/features/signIn'
 import { oauthCallbacks } from '@renderer/features/signIn/feature'
 import { LocationProvider, Redirect, type Route, RoutedPage } from '@renderer/kit/router/Router'
 import type { PageLocation } from '@renderer/kit/router/pageHistory'
@@ -25,7 +24,6 @@ function routesOf(page: WorkspacePage): Route[] {
 
 const routes: readonly Route[] = [
   { path: '', element: <Chat /> },
-  { path: 'register', element: <Register /> },
   ...PAGES.flatMap(routesOf),
   ...oauthCallbacks.map(({ path, load }) => guarded(path, createElement(lazyPage(load)))),
   // The page behind them stays on screen.
@@ -37,7 +35,7 @@ export function PageAt({ location }: { location: PageLocation }) {
   const isChatWindow = useContext(ChatWindowContext) !== null
   return (
     <LocationProvider value={location}>
-      <PageErrorBoundary location={location}>
+      <PageErrorBoundary>
         {isChatWindow ? <Chat /> : <RoutedPage routes={routes} otherwise={<Redirect to="/" />} />}
       </PageErrorBoundary>
     </LocationProvider>

@@ -29,6 +29,7 @@ import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
 import { PageAt } from '../routes'
+import { PageErrorBoundary } from '../start/PageErrorBoundary'
 import { usePageLocation } from './usePageLocation'
 import { useFocusInPage, useHistoryKeys } from './usePageKeys'
 import { WindowTitle } from './WindowTitle'
@@ -141,7 +142,11 @@ export function LoggedInAppShell({
                 >
                   <PageAt location={location} />
                 </PageWithPanel>
-                {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
+                {hasSettings && (
+                  <SettingsPanel>
+                    <PageErrorBoundary>{settingsPage}</PageErrorBoundary>
+                  </SettingsPanel>
+                )}
               </section>
             </DesktopMainFrame>
           </ListResizeContext>

@@ -1,30 +1,37 @@
 import { Component, type ReactNode } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { useLocation } from '@renderer/kit/router/Router'
+import type { PageLocation } from '@renderer/kit/router/pageHistory'
 import './PageErrorBoundary.css'
 
 interface PageErrorBoundaryProps {
-  /** Another one is another attempt. */
-  location?: unknown
   /** What stands around the notice. */
   frame?(notice: ReactNode): ReactNode
   children: ReactNode
 }
 
-interface PageErrorState {
+/** Stands in for a page that cannot be drawn. The rest of the window goes on, and leads to other pages. */
+export const PageErrorBoundary = (props: PageErrorBoundaryProps) => (
+  <Attempt {...props} location={useLocation()} />
+)
+
+interface AttemptState {
   failure: { error: unknown } | null
-  location: unknown
+  location: PageLocation
 }
 
-/** Stands in for a page that cannot be drawn. The rest of the window goes on, and leads to other pages. */
-export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErrorState> {
-  override state: PageErrorState = { failure: null, location: this.props.location }
+type AttemptProps = PageErrorBoundaryProps & Pick<AttemptState, 'location'>
+
+/** Another address is another attempt. */
+class Attempt extends Component<AttemptProps, AttemptState> {
+  override state: AttemptState = { failure: null, location: this.props.location }
 
   static getDerivedStateFromError = (error: unknown) => ({ failure: { error } })
 
   static getDerivedStateFromProps = (
-    { location }: PageErrorBoundaryProps,
-    state: PageErrorState,
-  ): PageErrorState | null => (location === state.location ? null : { failure: null, location })
+    { location }: AttemptProps,
+    state: AttemptState,
+  ): AttemptState | null => (location === state.location ? null : { failure: null, location })
 
   override render() {
     const { failure } = this.state
@@ -38,7 +45,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
 export const WindowErrorBoundary = ({ children }: { children: ReactNode }) => (
   <PageErrorBoundary
     frame={(notice) => (
-      <main className="route-error-window">
+      <main className="page-error-window">
         <div className="window-drag-region" aria-hidden="true" />
         {notice}
       </main>
@@ -56,7 +63,7 @@ function technicalDetails(error: unknown): string {
 }
 
 const PageError = ({ details }: { details: string }) => (
-  <section className="route-error" role="alert">
+  <section className="page-error" role="alert">
     <h1>Something went wrong</h1>
     <p>
       Loomwell hit an unexpected problem displaying this screen. Reloading usually fixes it. If it

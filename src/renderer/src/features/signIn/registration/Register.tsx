@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react'
 import { useBranding } from '@renderer/features/branding'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { Redirect, useNavigate } from '@renderer/kit/router/Router'
+import { useNavigate } from '@renderer/kit/router/Router'
 import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 import { AuthScreen, type BackAction } from '../screens/AuthScreen'
 import { useFormFocus } from '../screens/useFormFocus'
@@ -23,8 +23,6 @@ export function Register() {
   const frame = { branding, detail: 'Account Access' }
   const toWorkspace: BackAction = { label: 'Back to workspace', onClick: () => navigate('/') }
   const form = { auth, isBusy: appBusy, isDisabled }
-
-  if (auth.authReady && auth.isLoggedIn) return <Redirect to="/" />
 
   if (auth.authReady && !auth.registrationEnabled) {
     return (
