@@ -185,14 +185,18 @@ it('lets texts and documents have what the public web offers, unless that leads 
 })
 
 it('gives up pictures that never end, and drawings that nobody could finish', async () => {
+  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred'].map(
+    (name) => `${web.origin}/${name}`,
+  )
+  const logos = ['drawing/2', 'away', 'drawing/9'].map((name) => `${deployment.origin}/${name}`)
   const outcomes = await test.run(
     window,
-    `Promise.all(['drawing/2', 'endless', 'drawing/9', 'blurred'].map((name) => new Promise((resolve) => {
+    `Promise.all(${JSON.stringify([...pictures, ...logos])}.map((src) => new Promise((resolve) => {
       const end = ({ type }) => resolve(type)
-      Object.assign(new Image(), { src: '${web.origin}/' + name, onload: end, onerror: end })
+      Object.assign(new Image(), { src, onload: end, onerror: end })
     })))`,
   )
-  expect(outcomes).toEqual(['load', 'error', 'error', 'error'])
+  expect(outcomes).toEqual(['load', 'error', 'error', 'error', 'load', 'error', 'error'])
   const isKept = (name: string) =>
     test.host.windows.findRefusedPicture(`${web.origin}/${name}#part`) !== undefined
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])

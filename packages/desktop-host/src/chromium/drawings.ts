@@ -24,6 +24,12 @@ const scriptFor = (svg: Uint8Array) => `(async () => {
   canvas.getImageData(0, 0, 1, 1)
 })()`
 
+/** Most logos: so few plain shapes need no trial. Anything else can stand for more than it takes to write it. */
+const isPlain = (svg: Uint8Array) =>
+  svg.length < 20_000 && !NOT_PLAIN.test(Buffer.from(svg).toString('latin1'))
+const NOT_PLAIN =
+  /dash|filter|style|<(?!\?xml|\/?(svg|g|path|rect|circle|ellipse|line|poly(gon|line)|title|defs|(linear|radial)Gradient|stop)[\s/>])/i
+
 /** Whether a picture can be shown. Only an SVG is tried. */
 export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promise<boolean>
 
@@ -51,5 +57,6 @@ export function createDrawingTrial(browser: Browser): CanBeDrawn {
 
   return async ({ type, bytes }) =>
     !/^image\/svg\+xml/i.test(type) ||
+    isPlain(bytes) ||
     new Promise((resolve) => inTurn(() => draw(bytes).then(resolve, () => resolve(false))))
 }

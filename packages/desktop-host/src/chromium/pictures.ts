@@ -35,13 +35,11 @@ export function createPictureLoader(browser: Browser): LoadPicture {
   const waiting = new Map<string, (picture: Picture | null) => void>()
 
   async function decide(page: ProtocolSession, paused: ProtocolEvent<'Fetch.requestPaused'>) {
-    const { requestId, request, responseErrorReason, responseHeaders = [] } = paused
+    const { requestId, request } = paused
     if (redirectTarget(paused)) {
       await page.send('Fetch.continueRequest', { requestId })
     } else {
-      const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')
-      const bytes = responseErrorReason ? null : await gather(bodyOf(page, requestId))
-      waiting.get(request.urlFragment ?? '')?.(bytes && { type: type?.value ?? '', bytes })
+      waiting.get(request.urlFragment ?? '')?.(await pictureIn(page, paused))
       await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
     }
   }
@@ -63,6 +61,16 @@ export function createPictureLoader(browser: Browser): LoadPicture {
       waiting.delete(address.hash)
     }
   }
+}
+
+/** What has come of a request for a picture. */
+export async function pictureIn(
+  page: ProtocolSession,
+  { requestId, responseErrorReason, responseHeaders = [] }: ProtocolEvent<'Fetch.requestPaused'>,
+): Promise<Picture | null> {
+  const type = responseHeaders.find(({ name }) => name.toLowerCase() === 'content-type')
+  const bytes = responseErrorReason ? null : await gather(bodyOf(page, requestId))
+  return bytes && { type: type?.value ?? '', bytes }
 }
 
 async function* bodyOf(page: ProtocolSession, requestId: string) {

@@ -6,6 +6,7 @@ import {
   answerWithPicture,
   fetchForLetter,
   LOOKS,
+  pictureIn,
   type LoadPicture,
   type RefusedPictures,
 } from './pictures'
@@ -116,6 +117,11 @@ async function decide(
   } else if (isLetter && isAdmitted && LOOKS.has(resourceType)) {
     // A letter has no origin that an answer could name.
     await answerWithPicture(session, { ...rules, origin: '*' }, paused, fetchForLetter(url))
+  } else if (isText && resourceType === 'Image' && hasAnswer(paused) && !redirectTarget(paused)) {
+    // The logo of a deployment stands in every window.
+    await answerWithPicture(session, rules, paused, pictureIn(session, paused))
+  } else if (isText && resourceType === 'Image') {
+    await session.send('Fetch.continueRequest', { requestId, interceptResponse: true })
   } else if (isScripted(paused) && isAdmitted) {
     await admit(session, rules, paused)
   } else {
