@@ -7,7 +7,7 @@ import { useHasPassed } from './useHasPassed'
 const MINUTE_MS = 60_000
 const NIGHT_MS = 10 * 60 * MINUTE_MS
 
-it.each(['with the next minute', 'as soon as people see the window'])(
+it.each(['with the next second', 'as soon as people see the window'])(
   'knows how late it is after the computer slept, %s',
   async (when) => {
     const awake = createTestClock()
@@ -18,16 +18,14 @@ it.each(['with the next minute', 'as soon as people see the window'])(
       now: useClock(true, MINUTE_MS, clock),
       hasPassed: useHasPassed(evening + NIGHT_MS, clock),
     }))
-    // Nothing stirs before the minute is over.
-    expect(Math.min(...clock.pending())).toBe(MINUTE_MS)
     await act(() => awake.advance(MINUTE_MS - 1))
     expect(result.current).toEqual({ now: evening, hasPassed: false })
 
     // Timers know nothing of the time meanwhile.
     sleptMs = NIGHT_MS
     await act(async () => {
-      if (when === 'with the next minute') await awake.advance(1)
-      else document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+      if (when === 'with the next second') await awake.advance(1)
+      else document.dispatchEvent(new Event('visibilitychange'))
     })
     expect(result.current).toEqual({ now: clock.now(), hasPassed: true })
   },

@@ -6,7 +6,7 @@ const SECOND_MS = 1000
 
 /**
  * The current time, read anew with every second while `isRunning`; then it stands still. Where only minutes are shown,
- * `stepMs` lets the computer rest between them.
+ * `stepMs` spares the rest.
  */
 export function useClock(
   isRunning: boolean,
@@ -18,7 +18,7 @@ export function useClock(
   useEffect(() => {
     if (!isRunning) return
     const stepOf = (time: number) => Math.floor(time / stepMs)
-    return followClock(clock, stepMs, () => {
+    return followClock(clock, () => {
       const now = clock.now()
       setNowMs((before) => (stepOf(before) === stepOf(now) ? before : now))
     })

@@ -2,8 +2,6 @@ import { useEffect, useState } from 'react'
 import { type Clock, systemClock } from '@shared/time/clock'
 import { followClock } from '../lib/followClock'
 
-const MINUTE_MS = 60_000
-
 /** Turns true at that moment by itself. Null never passes. */
 export function useHasPassed(instant: number | null, clock: Clock = systemClock): boolean {
   const [now, setNow] = useState(clock.now)
@@ -13,7 +11,7 @@ export function useHasPassed(instant: number | null, clock: Clock = systemClock)
     const read = () => {
       if (instant <= clock.now()) setNow(clock.now())
     }
-    const unfollow = followClock(clock, MINUTE_MS, read)
+    const unfollow = followClock(clock, read)
     const cancel = clock.after(instant - clock.now(), read)
     return () => {
       unfollow()

@@ -1,22 +1,21 @@
 import type { Clock } from '@shared/time/clock'
 
-/** By each of these people, or the network, come back after the computer slept. */
-const RETURNS = ['visibilitychange', 'focus', 'online']
+const SECOND_MS = 1000
 
 /**
- * Calls `read` with each full step of the clock, and at once when people come back to the window. A single long timer
- * would come too late: it stands still while the computer sleeps. Returns a function that ends this.
+ * Calls `read` with each second of the clock, and at once when people come back to the window. A single long timer would
+ * come too late: it stands still while the computer sleeps. Returns a function that ends this.
  */
-export function followClock(clock: Clock, stepMs: number, read: () => void): () => void {
+export function followClock(clock: Clock, read: () => void): () => void {
   let cancel = () => {}
   function tick() {
-    cancel = clock.after(stepMs - (clock.now() % stepMs), tick)
+    cancel = clock.after(SECOND_MS - (clock.now() % SECOND_MS), tick)
     read()
   }
   tick()
-  for (const name of RETURNS) window.addEventListener(name, read)
+  document.addEventListener('visibilitychange', read)
   return () => {
     cancel()
-    for (const name of RETURNS) window.removeEventListener(name, read)
+    document.removeEventListener('visibilitychange', read)
   }
 }
