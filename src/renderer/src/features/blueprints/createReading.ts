@@ -1,8 +1,9 @@
 import { latest } from '@shared/async/latest'
-import type { Session } from '@shared/session'
 import { createStore } from 'zustand/vanilla'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { wordBlueprintFailure } from '@renderer/services/loomwell/blueprints/blueprintFailures'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
+import type { Connection } from '@renderer/services/session/connection'
 
 interface ReadingState<Data> {
   /** The newest answer. It stays while something newer is on its way. */
@@ -19,22 +20,33 @@ export interface Reading<Data> {
   forget(): void
 }
 
-/** Reads whenever somebody asks for it: after a failure they decide about the next attempt. */
-export function createReading<Data>({ signal: ended }: Pick<Session, 'signal'>): Reading<Data> {
+/** Reads whenever somebody asks for it, and then until it is answered. */
+export function createReading<Data>({
+  session,
+  clock,
+}: Pick<Connection, 'session' | 'clock'>): Reading<Data> {
   const nothing = { data: null, isLoading: false, error: '' }
   const store = createStore<ReadingState<Data>>()(() => nothing)
   const attempts = latest()
   return {
     store,
     async read(load) {
-      const signal = attempts(ended)
+      const signal = attempts(session.signal)
       store.setState({ isLoading: true, error: '' })
+      async function attempt() {
+        try {
+          return await load(signal)
+        } catch (failure) {
+          const error = wordBlueprintFailure(failure)
+          if (!signal.aborted) store.setState({ isLoading: false, error })
+          throw failure
+        }
+      }
       try {
-        const data = await load(signal)
-        if (!signal.aborted) store.setState({ data, isLoading: false })
-      } catch (failure) {
-        if (signal.aborted) return
-        store.setState({ isLoading: false, error: wordBlueprintFailure(failure) })
+        const data = await readUntilAnswered(attempt, signal, clock)
+        store.setState({ data, isLoading: false, error: '' })
+      } catch {
+        // The state tells the failure, or nobody waits for the answer any more.
       }
     },
     forget() {

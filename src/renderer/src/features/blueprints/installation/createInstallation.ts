@@ -104,7 +104,7 @@ export function createInstallation({
   const { clock, session, transport } = connection
   const { slug, title } = detail
   const { version } = repository
-  const locations = createReading<InstallLocation[]>(session)
+  const locations = createReading<InstallLocation[]>(connection)
   const step = createStore<Step>()(() => ({ name: 'choosing', isPlanning: false, error: '' }))
   const installing = createSaving(clock)
   const settingUp = createSaving(clock)

@@ -63,9 +63,8 @@ export interface BlueprintLibrary {
   readonly status: Reading<BlueprintStatus>
   readonly found: Reading<FoundBlueprints>
   readonly details: Reading<BlueprintDetail>
-  /** Begins anew, unless an installation is still of interest. */
   open(): void
-  /** Somebody closes it. An installation that still runs is shown again, and so is one that they come back to. */
+  /** The next visit begins anew, unless an installation still runs, or somebody comes back to it. */
   close(comesBack: boolean): void
   readStatus(): Promise<void>
   search(query: string): void
@@ -80,12 +79,12 @@ export interface BlueprintLibrary {
 }
 
 export function createLibrary(connection: Connection): BlueprintLibrary {
-  const { clock, session, transport } = connection
+  const { clock, transport } = connection
   const store = createStore<LibraryState>()(() => BEGINNING)
   const choice = createStore<InstallChoice>()(() => NO_CHOICE)
-  const status = createReading<BlueprintStatus>(session)
-  const found = createReading<FoundBlueprints>(session)
-  const details = createReading<BlueprintDetail>(session)
+  const status = createReading<BlueprintStatus>(connection)
+  const found = createReading<FoundBlueprints>(connection)
+  const details = createReading<BlueprintDetail>(connection)
   const unsettled = new Map<string, SentInstallation>()
   let repository: BlueprintRepository | null = null
   /** Where the page begins that was asked for last; null for the first. */
@@ -147,18 +146,16 @@ export function createLibrary(connection: Connection): BlueprintLibrary {
     details,
     readStatus,
     leaveInstallation,
-    open() {
-      if (!store.getState().installation) {
-        store.setState(BEGINNING)
-        cursor = null
-        found.forget()
-        details.forget()
-      }
-      void readStatus()
-    },
+    open: () => void readStatus(),
     close(comesBack) {
       const isRunning = store.getState().installation?.installing.store.getState().isSaving
       if (!comesBack && !isRunning) leaveInstallation()
+      cursor = null
+      status.forget()
+      found.forget()
+      if (store.getState().installation) return
+      store.setState(BEGINNING)
+      details.forget()
     },
     search: (query) => filter({ query }, TYPING_PAUSE_MS),
     showCategory: (category) => filter({ category }),

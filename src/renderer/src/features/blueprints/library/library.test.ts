@@ -1,15 +1,18 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
+import { systemClock } from '@shared/time/clock'
+import { passTimeWith } from '@shared/testing/passTimeWith'
+import { createTestClock } from '@shared/testing/testClock'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createLibrary } from './createLibrary'
 
 const FIRST_FILE = 'brand/Skills/plan-interview/SKILL.md'
 
-async function openLibrary(blueprints: 'skills' | 'documents' = 'skills') {
+async function openLibrary(blueprints: 'skills' | 'documents' = 'skills', clock = systemClock) {
   const deployment = await startDeployment({ blueprints })
   const { person, session } = signInTo(deployment)
-  const library = createLibrary(testConnection(session))
+  const library = createLibrary(testConnection(session, { clock }))
   library.open()
   const titles = () => library.found.store.getState().data?.items.map(({ slug }) => slug)
   await expect.poll(titles).toHaveLength(6)
@@ -144,4 +147,34 @@ it('searches when the typing pauses, and keeps what it has when the next page fa
   expect(titles()).toHaveLength(1)
   library.retryList()
   await expect.poll(titles).toHaveLength(2)
+})
+
+it.each([
+  ['the status', 'status', /status$/],
+  ['the list', 'found', /blueprints\/v2$/],
+  ['the details', 'details', /press-folder$/],
+] as const)('asks again for %s by itself, while the library is open', async (_, name, path) => {
+  const clock = createTestClock()
+  const { deployment, library, sent } = await openLibrary('skills', clock)
+  const pass = passTimeWith(clock, [deployment])
+  const now = () => library[name].store.getState()
+  const fail = async () => {
+    const restore = deployment.faults.add({ path, answer: { status: 502 }, times: 1000 })
+    library.open()
+    library.select('press-folder')
+    await expect.poll(now).toMatchObject({ error: expect.stringMatching(/not be reached/) })
+    return restore
+  }
+  library.close(false)
+  const restore = await fail()
+  restore()
+  await pass(2000)
+  expect(now()).toMatchObject({ data: expect.anything(), error: '' })
+
+  library.close(false)
+  await fail()
+  library.close(false)
+  const asked = sent(path).length
+  await pass(60_000)
+  expect(sent(path)).toHaveLength(asked)
 })
