@@ -4,9 +4,7 @@ import {
   type MouseEvent,
   type ReactNode,
   use,
-  useCallback,
   useEffect,
-  useMemo,
 } from 'react'
 import { useStore } from 'zustand'
 import { providedValue } from '../lib/providedValue'
@@ -34,15 +32,11 @@ export const useParams = (): PathParams => use(ParamsContext)
 
 /** The query of the address, and a way to replace all of it. */
 export function useSearchParams() {
-  const { search } = useLocation()
+  const { pathname, search } = useLocation()
   const navigate = useNavigate()
-  const params = useMemo(() => new URLSearchParams(search), [search])
-  const setParams = useCallback(
-    (next: URLSearchParams | Record<string, string>, options?: NavigateOptions) =>
-      navigate(`?${new URLSearchParams(next)}`, options),
-    [navigate],
-  )
-  return [params, setParams] as const
+  const setParams = (next: URLSearchParams | Record<string, string>, options?: NavigateOptions) =>
+    navigate(`${pathname}?${new URLSearchParams(next)}`, options)
+  return [new URLSearchParams(search), setParams] as const
 }
 
 export interface Route {

@@ -20,7 +20,7 @@ export function matchPath(pattern: string, pathname: string): PathParams | null 
   for (const [at, segment] of given.entries()) {
     const name = wanted[at]
     if (name?.startsWith(':')) params[name.slice(1)] = segment
-    else if (name !== segment.toLowerCase()) return null
+    else if (name !== segment) return null
   }
   return params
 }

@@ -7,7 +7,7 @@ it('goes back to what a page was, and forward until another one is visited', () 
   const address = () => store.getState().pathname + store.getState().search
   const inbox = store.getState()
   navigate('/workflows', { state: { from: 'inbox' } })
-  navigate('?status=active', { replace: true })
+  navigate('/workflows?status=active', { replace: true })
   expect(address()).toBe('/workflows?status=active')
   navigate(-1)
   expect(store.getState()).toBe(inbox)
@@ -22,8 +22,17 @@ it('goes back to what a page was, and forward until another one is visited', () 
 })
 
 it.each([
+  ['//settings/', '/settings'],
+  ['/workflows?', '/workflows'],
+  ['/workflows?view=log#top', '/workflows?view=log'],
+])('takes "%s" for "%s"', (written, address) => {
+  const { pathname, search } = createMemoryHistory(written).store.getState()
+  expect(pathname + search).toBe(address)
+})
+
+it.each([
   ['workflows/:workflowId', '/workflows/a%2Fb/', { workflowId: 'a/b' }],
-  ['workflows/:workflowId', '/Workflows/100%', { workflowId: '100%' }],
+  ['workflows/:workflowId', '/workflows/100%', { workflowId: '100%' }],
   ['workflows/:workflowId', '/workflows', null],
   ['workflows/:workflowId', '/agents/7', null],
   ['', '/', {}],

@@ -19,7 +19,7 @@ export interface NavigateOptions {
   state?: PageLocation['state']
 }
 
-/** Goes to an address, to another query ("?…") of the same one, or so many pages back or forward. */
+/** Goes to an address, or so many pages back or forward. */
 export type Navigate = (to: string | number, options?: NavigateOptions) => void
 
 /** The pages that a window has shown. */
@@ -36,11 +36,8 @@ const FIRST_VISIT: Visit = { key: 'default', state: null }
 
 function locationAt(address: string, { key, state }: Visit): PageLocation {
   const [, path = '', search = ''] = /^\/*([^?#]*)(\?[^#]+)?/.exec(address) ?? []
-  return { pathname: `/${path}`, search, key, state }
+  return { pathname: `/${path.replace(/\/+$/, '')}`, search, key, state }
 }
-
-const targetOf = (to: string, { pathname }: PageLocation) =>
-  to.startsWith('?') ? pathname + to : to
 
 /** In a program's window, whose pages come from files, the address stands after the "#". */
 export function createBrowserHistory(isInHash: boolean): PageHistory {
@@ -59,7 +56,8 @@ export function createBrowserHistory(isInHash: boolean): PageHistory {
     navigate(to, { replace = false, state = null } = {}) {
       if (typeof to === 'number') return window.history.go(to)
       const visit: Visit = { key: uniqueId(), state }
-      const url = mark + targetOf(to, store.getState())
+      const { pathname, search } = locationAt(to, visit)
+      const url = mark + pathname + search
       if (replace) window.history.replaceState(visit, '', url)
       else window.history.pushState(visit, '', url)
       readAgain()
@@ -77,9 +75,8 @@ export function createMemoryHistory(address = '/'): PageHistory {
     store,
     navigate(to, { replace = false, state = null } = {}) {
       if (typeof to === 'string') {
-        const visit = { key: uniqueId(), state }
         if (!replace) visits.length = ++at
-        visits[at] = locationAt(targetOf(to, store.getState()), visit)
+        visits[at] = locationAt(to, { key: uniqueId(), state })
       } else if (visits[at + to]) at += to
       const shown = visits[at]
       if (shown) store.setState(shown, true)
