@@ -25,8 +25,8 @@ import {
 } from '@renderer/services/session/windowBootstrap'
 import { applyFontSize, getStoredFontSize } from '@renderer/services/workspace/textSize'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
+import { WindowErrorBoundary } from '@renderer/services/workspace/PageErrorBoundary'
 import { guardAgainstStrayFiles } from './start/fileDrops'
-import { WindowErrorBoundary } from './start/PageErrorBoundary'
 import { SignedInWorkspace } from './WindowContent'
 import { isWorkspaceExpected } from './workspaceAhead'
 

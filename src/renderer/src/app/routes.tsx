@@ -5,9 +5,9 @@ import { LocationProvider, Redirect, type Route, RoutedPage } from '@renderer/ki
 import type { PageLocation } from '@renderer/kit/router/pageHistory'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
+import { PageErrorBoundary } from '@renderer/services/workspace/PageErrorBoundary'
 import type { WorkspacePage } from '@renderer/services/workspace/workspacePage'
 import { OVERLAYS, PAGES, pathsOf } from './pages'
-import { PageErrorBoundary } from './start/PageErrorBoundary'
 import { RequireAuth } from './start/RequireAuth'
 
 export const Chat = lazyPage(chatPage.load)

@@ -29,7 +29,6 @@ import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
 import { PageAt } from '../routes'
-import { PageErrorBoundary } from '../start/PageErrorBoundary'
 import { usePageLocation } from './usePageLocation'
 import { useFocusInPage, useHistoryKeys } from './usePageKeys'
 import { WindowTitle } from './WindowTitle'
@@ -142,11 +141,7 @@ export function LoggedInAppShell({
                 >
                   <PageAt location={location} />
                 </PageWithPanel>
-                {hasSettings && (
-                  <SettingsPanel>
-                    <PageErrorBoundary>{settingsPage}</PageErrorBoundary>
-                  </SettingsPanel>
-                )}
+                {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
               </section>
             </DesktopMainFrame>
           </ListResizeContext>

@@ -1,6 +1,7 @@
 import { type ComponentType, createElement } from 'react'
 import type { SettingsSection } from '@renderer/kit/settings/sections'
 import { lazyPage } from './lazyPage'
+import { PageErrorBoundary } from './PageErrorBoundary'
 
 const panels = new WeakMap<SettingsSection, ComponentType>()
 
@@ -11,5 +12,6 @@ function panelOf(section: SettingsSection) {
 }
 
 /** The panel of a section, which loads when it is first opened. */
-export const SettingsPanel = ({ section }: { section: SettingsSection }) =>
-  createElement(panelOf(section))
+export const SettingsPanel = ({ section }: { section: SettingsSection }) => (
+  <PageErrorBoundary>{createElement(panelOf(section))}</PageErrorBoundary>
+)
