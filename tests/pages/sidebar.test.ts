@@ -206,7 +206,7 @@ it('leads to the calendar only while an account can be read', async () => {
   await button('Show calendar').waitFor({ state: 'detached' })
 })
 
-it('alerts once to a workflow that waits, and leads to its review', async () => {
+it('alerts once to a workflow that waits, and leads once to its review', async () => {
   const { inbox, people } = site.deployment.data
   const [maria] = people
   if (!maria) throw new Error('The sample needs people.')
@@ -226,6 +226,13 @@ it('alerts once to a workflow that waits, and leads to its review', async () => 
   await page.waitForURL('**/inbox')
   expect(await page.evaluate('history.state.state.workflowReview')).toMatchObject({ runId: run.id })
   expect(await notices()).toHaveLength(1)
+
+  await press('Close review')
+  await press(/^Account menu/)
+  await choose('Settings')
+  await press('Close settings')
+  await page.getByRole('heading', { name: 'Inbox' }).waitFor()
+  expect(await button('Close review').count()).toBe(0)
 })
 
 it('opens menus at their buttons also for people who read larger text', async () => {

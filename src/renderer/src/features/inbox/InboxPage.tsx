@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { isRecord } from '@shared/json/records'
 import { useDocumentReader } from '@renderer/features/documents'
 import type { WikiLinkClick } from '@renderer/features/markdown'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
@@ -46,13 +45,13 @@ export function InboxPage() {
 
 /** The review that a notice of the system has led to. */
 function useAlertedReview({ session }: Connection): Previewed | null {
-  const { state } = useLocation() as { state: unknown }
+  const { key, state } = useLocation()
   return useMemo(() => {
-    const asked = isRecord(state) ? state.workflowReview : null
     const deployment = new URL(session.apiBase).origin
-    const target = workflowReviewAlertTarget(asked, session.userId, deployment)
+    const target = workflowReviewAlertTarget(state?.workflowReview, session.userId, deployment)
     return target && { kind: 'review', notificationId: null, target }
-  }, [state, session])
+    // oxlint-disable-next-line react/exhaustive-deps -- Whoever comes back from settings finds a copy of the same state.
+  }, [key, session])
 }
 
 interface NotificationInboxProps {
