@@ -21,6 +21,7 @@ import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { PAGE_UNCOVERED } from '@renderer/services/reading/useResource'
 import { pageAt } from '../pages'
+import { PageAt } from '../routes'
 import { Sidebar, type SidebarProps } from '../sidebar/Sidebar'
 import { isChatListShown } from '../sidebar/sidebarPage'
 import { DesktopMainFrame } from './DesktopMainFrame'
@@ -28,7 +29,6 @@ import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
-import { PageAt } from '../routes'
 import { usePageLocation } from './usePageLocation'
 import { useFocusInPage, useHistoryKeys } from './usePageKeys'
 import { WindowTitle } from './WindowTitle'
@@ -108,7 +108,7 @@ export function LoggedInAppShell({
                   'app-window',
                   hasSettings && 'app-window--settings',
                   isChatWindow && 'app-window--chat-popout',
-                  hasChatList && isChatListShown(location.state) && 'app-window--chat-list',
+                  hasChatList && isChatListShown(location) && 'app-window--chat-list',
                   pageLabel && `${path.split('/')[1]}-route`,
                   hasRightPanel && 'document-reader-open',
                   sidebarPanel.isResizing && 'sidebar-resizing',

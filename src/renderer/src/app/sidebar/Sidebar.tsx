@@ -59,7 +59,7 @@ export function Sidebar({
   const hasList = activePage === 'chat' && !activeApplication
 
   function goTo(path: string) {
-    const showsList = path === 'chat' && !isChatListShown(location.state)
+    const showsList = path === 'chat' && !isChatListShown(location)
     navigate(`/${path}`, { state: { isChatListShown: showsList } })
   }
 

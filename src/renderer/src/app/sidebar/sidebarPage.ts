@@ -1,4 +1,4 @@
-import { isRecord } from '@shared/json/records'
+import type { PageLocation } from '@renderer/kit/router/pageHistory'
 import { isOverlayPath, pageAt } from '../pages'
 
 /** The page of the rail that an address belongs to; null for settings and administration, which lie over a page. */
@@ -9,5 +9,4 @@ export function railPageAt(pathname: string): string | null {
 }
 
 /** Whether the list of chats takes the place of the page, for want of room beside it. */
-export const isChatListShown = (navigationState: unknown): boolean =>
-  isRecord(navigationState) && navigationState.isChatListShown === true
+export const isChatListShown = ({ state }: PageLocation): boolean => state?.isChatListShown === true

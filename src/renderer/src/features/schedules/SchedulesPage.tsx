@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
-import { isRecord, textOf } from '@shared/json/records'
+import { textOf } from '@shared/json/records'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
@@ -132,7 +132,7 @@ function Schedules({ connection }: { connection: Connection }) {
 function useRequestedSchedule(select: (id: string) => void) {
   const { key, state } = useLocation()
   const follow = useEffectEvent(() => {
-    const id = isRecord(state) && textOf(state.scheduleId)
+    const id = textOf(state?.scheduleId)
     if (id) select(id)
   })
   useEffect(() => follow(), [key])

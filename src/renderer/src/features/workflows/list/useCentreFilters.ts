@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { isRecord } from '@shared/json/records'
 import { useLocation, useSearchParams } from '@renderer/kit/router/Router'
 
 type Filter = 'q' | 'status' | 'view'
@@ -18,8 +17,7 @@ export function useCentreFilters() {
   const [seen, setSeen] = useState(key)
   if (key !== seen) {
     setSeen(key)
-    const isTyped = isRecord(state) && state.isTyped === true
-    if (!isTyped) setSearch(params.get('q') ?? '')
+    if (state?.isTyped !== true) setSearch(params.get('q') ?? '')
   }
 
   function set(filter: Filter, value: string) {
