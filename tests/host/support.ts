@@ -10,7 +10,7 @@ import {
 } from '@loomwell/desktop-host'
 import type { Browser, Page } from 'playwright-core'
 import { build } from 'vite'
-import { connectToBrowser } from '../support/browser'
+import { connectToBrowser, WITHIN_REACH } from '../support/browser'
 import { openDisplay, type Display } from '../support/display'
 import { eventually } from '../support/eventually'
 
@@ -52,7 +52,7 @@ export async function startHost(
     version: '1.0.0',
     isPackaged: false,
     browser: process.env.LOOMWELL_BROWSER,
-    browserArguments: ['--remote-debugging-port=0', ...browserArguments],
+    browserArguments: [...WITHIN_REACH, ...browserArguments],
     exit: () => ended(),
   })
   host.app.setDataDirectory(directory)

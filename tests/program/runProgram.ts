@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
-import { connectToBrowser, portFileOf } from '../support/browser'
+import { connectToBrowser, portFileOf, WITHIN_REACH } from '../support/browser'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
 import { showOutput } from '../support/showOutput'
@@ -64,8 +64,7 @@ export async function createUser({
         NODE_EXTRA_CA_CERTS: undefined,
         XDG_CONFIG_HOME: home,
         XDG_DATA_HOME: home,
-        // Browsers ignore what is typed into a page before it is painted: tests are quicker than that.
-        LOOMWELL_BROWSER_ARGUMENTS: '--remote-debugging-port=0 --allow-pre-commit-input',
+        LOOMWELL_BROWSER_ARGUMENTS: WITHIN_REACH.join(' '),
       },
     })
     showOutput(launched)

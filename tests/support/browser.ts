@@ -3,10 +3,16 @@ import { join } from 'node:path'
 import { type Browser, chromium } from 'playwright-core'
 import { eventually } from './eventually'
 
+/**
+ * Starts a browser that tests can take hold of. It takes what they type before a busy machine has painted the page,
+ * which it would ignore otherwise.
+ */
+export const WITHIN_REACH = ['--remote-debugging-port=0', '--allow-pre-commit-input']
+
 /** Where a browser writes how it can be reached. What an earlier one wrote there has to go first. */
 export const portFileOf = (profile: string): string => join(profile, 'DevToolsActivePort')
 
-/** The port of a browser that is being started with `--remote-debugging-port=0`. */
+/** The port of such a browser, which may still be starting. */
 const portOf = (profile: string) =>
   eventually(async () => {
     const [line] = /^\d+\n/.exec(await readFile(portFileOf(profile), 'utf8')) ?? []

@@ -15,7 +15,7 @@ import { findBrowser } from '@loomwell/desktop-host'
 import type { Page } from 'playwright-core'
 import { makePackage } from '../../scripts/package.mjs'
 import type { ReleaseKeys } from '../../scripts/releaseKeys.mjs'
-import { connectToBrowser, portFileOf } from './browser'
+import { connectToBrowser, portFileOf, WITHIN_REACH } from './browser'
 import { openSession } from './desktopSession'
 import { eventually } from './eventually'
 import { showOutput } from './showOutput'
@@ -56,7 +56,7 @@ export async function installProgram(keys: ReleaseKeys = NO_KEYS): Promise<Insta
   const browser = join(folder, 'browser')
   writeFileSync(
     browser,
-    `#!/bin/sh\nexec ${findBrowser()} --no-sandbox --remote-debugging-port=0 "$@"\n`,
+    `#!/bin/sh\nexec ${findBrowser()} --no-sandbox ${WITHIN_REACH.join(' ')} "$@"\n`,
     { mode: 0o755 },
   )
   const profile = join(home, 'app.loomwell.desktop/browser')
