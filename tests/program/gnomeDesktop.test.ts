@@ -30,7 +30,6 @@ beforeAll(async () => {
   endings.push(session.end)
   const busAddress = session.env.DBUS_SESSION_BUS_ADDRESS
   const shell = await startShell(session.env)
-  endings.push(shell.stop)
   bus = createClient({ busAddress })
   endings.push(() => bus.connection.end())
   // It begins with an overview of all windows.
@@ -64,6 +63,14 @@ async function startShell(env: Record<string, string>) {
       },
     },
   )
+  // To start an input method it forks, and runs a script before that takes over. Now and then the fork hangs, and the
+  // whole shell waits for it. Nobody needs an input method here.
+  const fork = ['--parent', String(shell.pid), '--exact', 'gnome-shell', '--older', '1']
+  const rescue = setInterval(() => spawn('pkill', ['--signal', 'KILL', ...fork]), 1000)
+  endings.push(() => {
+    clearInterval(rescue)
+    shell.kill()
+  })
   let said = ''
   shell.stderr.on('data', (text) => {
     said += text
@@ -74,7 +81,7 @@ async function startShell(env: Record<string, string>) {
     throw new Error(`The desktop is not there yet: ${said}`)
   })
   const key = readdirSync(home).find((name) => name.startsWith('.mutter-Xwaylandauth')) ?? ''
-  return { display, authority: join(home, key), stop: () => void shell.kill() }
+  return { display, authority: join(home, key) }
 }
 
 const SHELL = { destination: 'org.gnome.Shell' }
