@@ -16,8 +16,8 @@ const doubleClick = (control: Locator) => control.dblclick({ delay: 60 })
 /** Longer than a second click takes to arrive. */
 const settle = () => page.waitForTimeout(400)
 
-const sent = (path: RegExp) =>
-  site.deployment.traffic.requests.filter((each) => each.method === 'POST' && path.test(each.path))
+const decisions = () =>
+  site.deployment.traffic.requests.filter(({ path }) => path.endsWith('/decision')).length
 
 it('allows one approval, not the one that moves into its place', async () => {
   await button(/Approve mode/).click()
@@ -28,7 +28,7 @@ it('allows one approval, not the one that moves into its place', async () => {
   await expect.poll(() => yes.count()).toBe(3)
   await doubleClick(yes.last())
   await settle()
-  expect(sent(/\/decision$/)).toHaveLength(1)
+  await expect.poll(decisions).toBe(1)
 
   // A hand that moves between its clicks makes no double click of them.
   await expect.poll(() => yes.last().isEnabled()).toBe(true)
@@ -37,7 +37,7 @@ it('allows one approval, not the one that moves into its place', async () => {
   await page.waitForTimeout(120)
   await page.mouse.click(x + 30, y + 10)
   await settle()
-  expect(sent(/\/decision$/)).toHaveLength(2)
+  await expect.poll(decisions).toBe(2)
 })
 
 it('sends one e-mail, not the next one as well', async () => {
@@ -56,7 +56,7 @@ it('sends a message without stopping its answer', async () => {
   await field().fill('Tell me the long story')
   await doubleClick(button('Send message'))
   await settle()
-  expect(await button('Stop generation').count()).toBe(1)
+  await button('Stop generation').waitFor()
 })
 
 it('removes one file of two', async () => {

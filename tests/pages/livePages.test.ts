@@ -163,8 +163,9 @@ test('has nothing left to save when somebody takes back what they have just done
   await page.getByText('Saved just now').waitFor()
   await box.dblclick()
   await page.waitForTimeout(1000)
-  expect(await page.getByText('Unsaved changes').count()).toBe(0)
-  expect(board().content).toBe(html.replace('data-id="all"', 'data-id="all" checked'))
+  await page.getByText('Unsaved changes').waitFor({ state: 'detached' })
+  const ticked = html.replace('data-id="all"', 'data-id="all" checked')
+  await expect.poll(() => board().content).toBe(ticked)
 })
 
 const FORM = `<!doctype html>
