@@ -66,6 +66,8 @@ export interface SentMessage {
   /** What the new chat is to be called that begins with it. */
   title?: string
   sentAtMs: number
+  /** It was to begin a chat. Another message may have begun the one where it stands. */
+  isFirst?: boolean
   /** The deployment has it: the next reading of the conversation brings it. */
   isAccepted: boolean
   /** Whoever sent it keeps it and sends it again: it never comes back as a draft. */

@@ -37,7 +37,12 @@ export function sentTexts(
   const last = messages.findLast(({ kind }) => kind === 'stored')
   const after = conversationId === null ? undefined : (last?.id ?? '')
   return [
-    ...sent.map(({ id, text, sentAtMs }) => ({ key: id, text, sentAtMs, after })),
+    ...sent.map(({ id, text, sentAtMs, isFirst }) => ({
+      key: id,
+      text,
+      sentAtMs,
+      after: isFirst ? undefined : after,
+    })),
     ...steering.map(({ id, text, attachments, steeredTurnId }) => ({
       key: id,
       text,

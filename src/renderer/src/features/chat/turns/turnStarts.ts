@@ -84,6 +84,7 @@ export function askedTurn(
     attachments: attachments?.length ? attachments : undefined,
     title,
     sentAtMs: now,
+    isFirst: conversationId === null,
     isAccepted: false,
     isKeptBySender,
   }
