@@ -1,7 +1,7 @@
 import { createElement, type ReactNode, useContext } from 'react'
 import { chatPage } from '@renderer/features/chat/feature'
 import { oauthCallbacks } from '@renderer/features/signIn/feature'
-import { LocationProvider, Redirect, type Route, RoutedPage } from '@renderer/kit/router/Router'
+import { LocationProvider, Redirect, type Route, Routes } from '@renderer/kit/router/Router'
 import type { PageLocation } from '@renderer/kit/router/pageHistory'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
@@ -36,7 +36,7 @@ export function PageAt({ location }: { location: PageLocation }) {
   return (
     <LocationProvider value={location}>
       <PageErrorBoundary>
-        {isChatWindow ? <Chat /> : <RoutedPage routes={routes} otherwise={<Redirect to="/" />} />}
+        {isChatWindow ? <Chat /> : <Routes routes={routes} otherwise={<Redirect to="/" />} />}
       </PageErrorBoundary>
     </LocationProvider>
   )

@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { type Auth, AuthProvider } from '@renderer/features/signIn'
-import { RoutedPage, Router } from '@renderer/kit/router/Router'
+import { Router, Routes } from '@renderer/kit/router/Router'
 import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { WorkflowCapabilitiesProvider } from '@renderer/services/session/workflowCapabilities'
 import { RequireAuth } from './RequireAuth'
@@ -24,7 +24,7 @@ function visit(address: string, auth: typeof signedIn, hasWorkflows: boolean | n
     >
       <AuthProvider value={auth as Auth}>
         <Router history={history}>
-          <RoutedPage
+          <Routes
             routes={['inbox', 'workflows/:id'].map((path) => ({ path, element }))}
             otherwise={<p>The start</p>}
           />

@@ -45,14 +45,14 @@ export interface Route {
   element: ReactNode
 }
 
-interface RoutedPageProps {
+interface RoutesProps {
   routes: readonly Route[]
   /** For an address that no route has. */
   otherwise?: ReactNode
 }
 
 /** The page that belongs to the address. */
-export function RoutedPage({ routes, otherwise = null }: RoutedPageProps) {
+export function Routes({ routes, otherwise = null }: RoutesProps) {
   const { pathname } = useLocation()
   for (const { path, element } of routes) {
     const params = matchPath(path, pathname)

@@ -2,7 +2,7 @@ import { cleanup, render } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { expect, it, vi } from 'vitest'
 import { testSession } from '@shared/testing/testSession'
-import { RoutedPage, Router } from '@renderer/kit/router/Router'
+import { Router, Routes } from '@renderer/kit/router/Router'
 import { createMemoryHistory } from '@renderer/kit/router/pageHistory'
 import { ConnectionContext } from '@renderer/services/session/connection'
 import { testConnection } from '@renderer/services/session/testing/signIn'
@@ -26,7 +26,7 @@ function comeBack(query: string, exchange = vi.fn(), isSignedIn = true) {
       <ConnectionContext value={isSignedIn ? connection : null}>
         <AuthProvider value={{ authReady: true } as Auth}>
           <Router history={history}>
-            <RoutedPage routes={[{ path: 'callback', element: <OAuthCallback flow={flow} /> }]} />
+            <Routes routes={[{ path: 'callback', element: <OAuthCallback flow={flow} /> }]} />
           </Router>
         </AuthProvider>
       </ConnectionContext>
