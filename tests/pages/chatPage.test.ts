@@ -105,7 +105,7 @@ it('leaves an answer as it is drawn when the stored one takes its place', async 
   expect(await heading?.evaluate(({ isConnected }) => isConnected)).toBe(true)
 })
 
-it('leaves what somebody reads in its place when the transcript gets narrower', async () => {
+it('leaves what somebody reads in its place when the transcript gets narrower, and when they go to the chats', async () => {
   await ask('A long guide')
   const list = page.locator('.message-list')
   await expect.poll(() => list.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(900)
@@ -124,6 +124,9 @@ it('leaves what somebody reads in its place when the transcript gets narrower', 
   await expect.poll(() => list.evaluate(({ clientWidth }) => clientWidth)).toBeLessThan(500)
   // What stands above it in view may take another line.
   await expect.poll(async () => Math.abs((await place()) - before)).toBeLessThan(70)
+  await button('Show chats').click()
+  await page.waitForURL('**/chat')
+  expect(await read.evaluate((heading) => heading?.isConnected)).toBe(true)
 })
 
 it('shows the work of an answer from its beginning when somebody opens it', async () => {

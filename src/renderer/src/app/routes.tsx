@@ -18,13 +18,14 @@ const guarded = (path: string, element: ReactNode): Route => ({
 })
 
 function routesOf(page: WorkspacePage): Route[] {
-  const element = page === chatPage ? <Chat /> : createElement(lazyPage(page.load))
+  const element = createElement(lazyPage(page.load))
   return pathsOf(page).map((path) => guarded(path, element))
 }
 
 const routes: readonly Route[] = [
-  { path: '', element: <Chat /> },
-  ...PAGES.flatMap(routesOf),
+  // One page at all of its addresses: whoever reads a chat goes on reading there.
+  ...['', ...pathsOf(chatPage)].map((path) => ({ path, element: <Chat /> })),
+  ...PAGES.filter((page) => page !== chatPage).flatMap(routesOf),
   ...oauthCallbacks.map(({ path, load }) => guarded(path, createElement(lazyPage(load)))),
   // The page behind them stays on screen.
   ...OVERLAYS.map(({ path }) => guarded(path, null)),
