@@ -2,6 +2,7 @@ import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it, vi } from 'vitest'
 import { startModelServer } from '../speech/modelServer'
+import { drawing } from '../support/drawing'
 import { endAfterTests } from '../support/endings'
 import { signIn } from '../support/signIn'
 import { createUser, type UserOfProgram } from './runProgram'
@@ -17,15 +18,13 @@ beforeAll(async () => {
   user = await createUser()
   endings.push(() => vi.unstubAllEnvs(), models.stop, deployment.close, user.close)
   page = (await user.run(`--deployment=${deployment.origin}`)).page
-  await signIn(page)
+  await signIn(page, 'admin@northlight.example')
 })
 
 const button = (name: string) => page.getByRole('button', { name })
 
 it('downloads a model, takes a new shortcut from the keyboard, and goes back to the chat', async () => {
-  await page.evaluate(() => {
-    Reflect.get(globalThis, 'location').hash = '/settings?section=speech'
-  })
+  await page.evaluate("location.hash = '/settings?section=speech'")
   await button('Download Tones').click()
   await button('Delete Tones').waitFor()
   const voiceModel = page.getByLabel('Voice typing model')
@@ -46,4 +45,19 @@ it('downloads a model, takes a new shortcut from the keyboard, and goes back to 
   await page.locator('[aria-label="Change shortcut"]:focus').waitFor()
   await page.keyboard.press('Escape')
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
+})
+
+it('draws no logo that would keep the window of its administrator busy for ever', async () => {
+  await page.evaluate("location.hash = '/admin?section=branding'")
+  const choose = (levels: number) => {
+    const buffer = Buffer.from(drawing(levels))
+    const file = { name: 'logo.svg', mimeType: 'image/svg+xml', buffer }
+    return page.getByLabel('Logo file').setInputFiles(file)
+  }
+  await choose(2)
+  await page.getByAltText('Logo preview').waitFor()
+  await choose(9)
+  await page.getByText('This picture is too complex to show.').waitFor()
+  await page.getByLabel('Display name').fill('Lamps')
+  expect(await page.getByAltText('Logo preview').count()).toBe(0)
 })

@@ -68,10 +68,12 @@ export function browserFlowCommands(
   }
 }
 
-/** Null for a picture that is missing for another reason. */
 export const pictureCommands = (
-  windows: Pick<HostWindows, 'findRefusedPicture'>,
+  windows: Pick<HostWindows, 'canBeDrawn' | 'findRefusedPicture'>,
 ): MainCommands => ({
+  loomwell_can_picture_be_drawn: ({ bytes, type }) =>
+    bytes instanceof Uint8Array && windows.canBeDrawn({ bytes, type: String(type) }),
+  /** Null for a picture that is missing for another reason. */
   loomwell_fetch_refused_picture({ url }) {
     const picture = windows.findRefusedPicture(String(url))
     return picture ? { bytes: picture.bytes, contentType: UNDRAWABLE_TYPE } : null

@@ -10,7 +10,8 @@ export function typedFields<Fields extends object>() {
   const useFields = onePerPage(() => createStore<Partial<Fields>>()(() => ({})))
   return function useTypedFields() {
     const fields = useFields()
-    const setTyped = (next: Partial<Fields>) => fields.setState(next, true)
+    const setTyped = (next: Partial<Fields> | ((typed: Partial<Fields>) => Partial<Fields>)) =>
+      fields.setState(next, true)
     return [useStore(fields), setTyped] as const
   }
 }

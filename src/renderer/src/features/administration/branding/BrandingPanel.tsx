@@ -98,7 +98,7 @@ function BrandingForm({ branding, tell, onSaved }: BrandingFormProps) {
         error={fileError}
         isSaving={isSaving}
         onChoose={(chosen, error) => {
-          setTyped({ ...typed, logo: chosen ?? undefined })
+          setTyped((now) => ({ ...now, logo: chosen ?? undefined }))
           setFileError(error)
         }}
         onRemove={removeLogo}

@@ -1,11 +1,13 @@
 import { ImagePlus, Trash2, Upload } from 'lucide-react'
-import { type ChangeEvent, useEffect, useRef } from 'react'
+import { type ChangeEvent, useEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { pressable } from '@renderer/kit/controls/pressable'
 import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
+import { createAssetClient } from '@renderer/services/loomwell/assets/assetClient'
+import { useClient } from '../useClient'
 import './LogoRow.css'
 
 const TYPES = ['image/png', 'image/svg+xml', 'image/jpeg']
@@ -26,18 +28,29 @@ interface LogoRowProps {
 
 export function LogoRow(props: LogoRowProps) {
   const { file, saved, error, isSaving, onChoose, onRemove } = props
+  const { canBeDrawn } = useClient(createAssetClient)
+  const [isTrying, setIsTrying] = useState(false)
+  const isBusy = isSaving || isTrying
   const chooser = useRef<HTMLInputElement>(null)
   const shown = file ?? saved
   /** Also one that was refused: the bin is for that, not for the logo of everybody. */
   const hasChosen = file !== null || error !== ''
   const openChooser = () => chooser.current?.click()
 
-  function choose({ target }: ChangeEvent<HTMLInputElement>) {
-    const chosen = target.files?.[0] ?? null
+  async function choose({ target }: ChangeEvent<HTMLInputElement>) {
+    const chosen = target.files?.[0]
     // The same file can be chosen again.
     target.value = ''
-    const problem = chosen && problemOf(chosen)
-    onChoose(problem ? null : chosen, problem ?? '')
+    if (!chosen) return
+    let problem = problemOf(chosen)
+    if (!problem) {
+      setIsTrying(true)
+      // A file that is gone by now harms no window.
+      const isDrawable = await canBeDrawn(chosen).catch(() => true)
+      setIsTrying(false)
+      if (!isDrawable) problem = 'This picture is too complex to show.'
+    }
+    onChoose(problem ? null : chosen, problem)
   }
 
   return (
@@ -48,7 +61,7 @@ export function LogoRow(props: LogoRowProps) {
         type="file"
         accept=".png,.jpg,.jpeg,.svg"
         aria-label="Logo file"
-        onChange={choose}
+        onChange={(event) => void choose(event)}
       />
       {shown ? (
         <>
@@ -61,7 +74,7 @@ export function LogoRow(props: LogoRowProps) {
             variant="borderless"
             aria-label="Replace logo"
             title="Replace logo"
-            waiting={isSaving}
+            waiting={isBusy}
             onClick={openChooser}
           >
             <Upload />
@@ -71,7 +84,7 @@ export function LogoRow(props: LogoRowProps) {
               variant="borderless"
               aria-label="Remove logo"
               title="Keep the saved logo"
-              waiting={isSaving}
+              waiting={isBusy}
               onClick={() => onChoose(null, '')}
             >
               <Trash2 />
@@ -90,11 +103,11 @@ export function LogoRow(props: LogoRowProps) {
             aria-label="Upload an image"
             title="Upload an image"
             onClick={openChooser}
-            {...pressable({ waiting: isSaving })}
+            {...pressable({ waiting: isBusy })}
           >
             <ImagePlus />
           </button>
-          <Button waiting={isSaving} onClick={openChooser}>
+          <Button waiting={isBusy} onClick={openChooser}>
             Choose Image
           </Button>
         </>
@@ -103,9 +116,9 @@ export function LogoRow(props: LogoRowProps) {
   )
 }
 
-function problemOf({ size, type }: File): string | null {
+function problemOf({ size, type }: File): string {
   if (!TYPES.includes(type)) return 'Logo must be a PNG, JPEG, or SVG file.'
-  return size > MOST_BYTES ? 'Logo must be 512 KB or smaller.' : null
+  return size > MOST_BYTES ? 'Logo must be 512 KB or smaller.' : ''
 }
 
 /** A file of this computer. */

@@ -32,6 +32,8 @@ export interface AssetClient {
   fetchKnowledgeAssetBlobForDownload(path: string, context?: ReadContext): Promise<KnowledgeAsset>
   fetchKnowledgeAssetBlobById(assetId: string, context?: ReadContext): Promise<KnowledgeAsset>
 
+  /** Whether a picture of this computer can be shown: some would keep the window busy for ever. */
+  canBeDrawn(picture: Blob): Promise<boolean>
   /** A picture of the web that the program shows to no page, because it would keep its window busy for ever. */
   fetchRefusedPicture(url: string): Promise<Blob | null>
 
@@ -85,6 +87,12 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
       )
     },
 
+    async canBeDrawn(picture) {
+      const bytes = new Uint8Array(await picture.arrayBuffer())
+      const args = { bytes, type: picture.type }
+      const anyPage = async () => true
+      return (await runCommandOr('loomwell_can_picture_be_drawn', args, anyPage)) === true
+    },
     async fetchRefusedPicture(url) {
       if (!isWebAddress(url)) return null
       const none = async () => null
