@@ -30,12 +30,15 @@ export const useNavigate = (): Navigate => useHistory().navigate
 /** What the address holds for the ":names" in the path of the page. */
 export const useParams = (): PathParams => use(ParamsContext)
 
-/** The query of the address, and a way to replace all of it. */
+/** The query of the address, and a way to replace all of it as long as the page is the one that the window shows. */
 export function useSearchParams() {
   const { pathname, search } = useLocation()
-  const navigate = useNavigate()
-  const setParams = (next: URLSearchParams | Record<string, string>, options?: NavigateOptions) =>
-    navigate(`${pathname}?${new URLSearchParams(next)}`, options)
+  const { store, navigate } = useHistory()
+  function setParams(next: URLSearchParams | Record<string, string>, options?: NavigateOptions) {
+    // Nobody who has gone on, or into the settings over the page, is led back.
+    if (store.getState().pathname === pathname)
+      navigate(`${pathname}?${new URLSearchParams(next)}`, options)
+  }
   return [new URLSearchParams(search), setParams] as const
 }
 
