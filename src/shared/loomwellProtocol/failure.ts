@@ -73,8 +73,8 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   }
 }
 
-/** For the pages of gateways and proxies, which are made for browsers. */
-function wordStatus(status: number): string {
+/** For answers without a message for people, such as the pages of gateways and proxies. */
+export function wordStatus(status: number): string {
   const message =
     STATUS_WORDING[status] ??
     (status >= 500

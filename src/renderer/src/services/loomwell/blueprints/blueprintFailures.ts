@@ -1,6 +1,6 @@
 import { isOverdue } from '@shared/async/timeLimit'
 import { InvalidAnswerError } from '../invalidAnswer'
-import { formatLoomwellError, isUnreachable, LoomwellHttpError, withoutCode } from '../transport'
+import { formatLoomwellError, isUnreachable, LoomwellHttpError, ownWords } from '../transport'
 
 const codeOf = (failure: unknown) =>
   failure instanceof LoomwellHttpError ? failure.code : undefined
@@ -24,7 +24,7 @@ export function wordBlueprintFailure(failure: unknown): string {
   if (!(failure instanceof LoomwellHttpError)) {
     return isUnreachable(failure) ? UNREACHABLE : 'Blueprint request failed. Retry later.'
   }
-  const { code, httpStatus, message } = failure
+  const { code, httpStatus } = failure
   switch (code) {
     case 'blueprint_preflight_stale':
       return 'The Blueprint changed while you were reviewing it. Run preflight again before installing.'
@@ -38,5 +38,5 @@ export function wordBlueprintFailure(failure: unknown): string {
   }
   if (httpStatus === 404) return 'Blueprints are not available on this Deployment.'
   if (httpStatus >= 500 || httpStatus === 408) return UNREACHABLE
-  return withoutCode(message, code)
+  return ownWords(failure)
 }

@@ -1,5 +1,5 @@
-import { isRecord, recordOf, textOf } from '@shared/json/records'
-import { isStrayPage } from '@shared/loomwellProtocol'
+import { isRecord, parseJson, recordOf, textOf } from '@shared/json/records'
+import { isStrayPage, wordStatus } from '@shared/loomwellProtocol'
 import { isRefusal } from './errors'
 
 const SERVER_ERROR_LABEL = 'Server Error'
@@ -38,7 +38,7 @@ export function formatLoomwellError(error: unknown): string {
   const { message, code } = recordOf(error)
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
-  const wording = withoutCode(message, textOf(code))
+  const wording = ownWords(error)
   const plain = plainWords(wording)
   if (plain) return plain
   if (code === 'space_conflict') return wording || 'Space name is already in use.'
@@ -53,17 +53,20 @@ export function formatLoomwellError(error: unknown): string {
  */
 export function failureMessage(failure: unknown, fallback?: string): string {
   if (isStrayPage(failure)) return STRAY_PAGE_MESSAGE
-  const { message, code } = isRecord(failure) ? failure : { message: failure }
-  const wording = withoutCode(textOf(message) ?? '', textOf(code))
+  const wording = ownWords(failure)
   // Without an answer there are only the words of the browser, which help nobody.
   if (UNREACHABLE.test(wording)) return SERVER_UNREACHABLE_MESSAGE
   if (fallback !== undefined) return plainWords(wording) ?? (wording || fallback)
   return (isRefusal(failure) && wording) || formatLoomwellError(failure)
 }
 
-/** Without the code that the deployment's messages begin with. */
-export function withoutCode(message: string, code = ''): string {
-  const prefix = `${code}: `
-  const isPrefixed = code !== '' && message.toLowerCase().startsWith(prefix.toLowerCase())
-  return (isPrefixed ? message.slice(prefix.length) : message).trim()
+/** The message without the code in front. Where the deployment has sent only data, its status has to do. */
+export function ownWords(failure: unknown): string {
+  const { message, code, httpStatus } = isRecord(failure) ? failure : { message: failure }
+  const text = textOf(message) ?? ''
+  const prefix = code ? `${String(code)}: ` : ''
+  const isPrefixed = text.toLowerCase().startsWith(prefix.toLowerCase())
+  const wording = (isPrefixed ? text.slice(prefix.length) : text).trim()
+  const isData = typeof parseJson(wording) === 'object'
+  return isData && typeof httpStatus === 'number' ? wordStatus(httpStatus) : wording
 }

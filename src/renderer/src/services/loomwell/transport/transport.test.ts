@@ -5,6 +5,7 @@ import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
 import { systemClock } from '@shared/time/clock'
 import {
+  parseLoomwellHttpError,
   createLoomwellTransport,
   failureMessage,
   formatLoomwellError,
@@ -223,6 +224,12 @@ it.each([
   [
     httpError('backend_error', 'backend_error: Loomwell returned malformed JSON'),
     'The answer of the server could not be read.',
+  ],
+  // A deployment that sends data in place of a message.
+  [parseLoomwellHttpError('{}', 403), 'Server Error: You have no access to this (403).'],
+  [
+    parseLoomwellHttpError('[1]', 400),
+    'Validation error: The deployment refused the request (400).',
   ],
   [new Error(''), 'Server Error'],
   ['Boom', 'Server Error: Boom'],

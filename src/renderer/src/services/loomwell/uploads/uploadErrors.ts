@@ -1,6 +1,6 @@
-import { isRecord, recordOf, textOf } from '@shared/json/records'
+import { isRecord, recordOf } from '@shared/json/records'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
-import { failureMessage, withoutCode, withServerErrorLabel } from '../transport'
+import { failureMessage, ownWords, withServerErrorLabel } from '../transport'
 
 const LEGACY_OFFICE_FORMATS = [
   { suffix: '.doc', app: 'Word', modern: '.docx' },
@@ -56,9 +56,7 @@ export const describeUnreadableFileError = (failure: unknown): string | null =>
 
 /** What a chip says when its file did not arrive. */
 export function describeUploadFailure(failure: unknown): string {
-  const { message, code } = recordOf(failure)
-  const reason =
-    describeUnreadableFileError(failure) ?? withoutCode(textOf(message) ?? '', textOf(code))
+  const reason = describeUnreadableFileError(failure) ?? ownWords(failure)
   return reason ? withServerErrorLabel(reason) : 'Server Error.'
 }
 
