@@ -120,6 +120,13 @@ it('is read from the keyboard, and empties the badge only when nothing is unread
   await page.keyboard.press('ArrowDown')
   expect(await focusedPlace()).toBe(1)
 
+  // A reminder of a meeting has no name to press: the keyboard goes on below it.
+  const reminder = page.getByRole('article').filter({ hasText: 'Open Calendar' }).first()
+  const below = reminder.locator('xpath=following::*[@data-list-entry]').first()
+  const next = await below.innerText()
+  await reminder.getByRole('button', { name: 'Mark read' }).press('Enter')
+  await expect.poll(() => page.locator(':focus').innerText()).toBe(next)
+
   await button(/^Inbox, \d+ unread$/).waitFor()
   await button('Mark all read').click()
   await button('Mark all read').waitFor({ state: 'detached' })

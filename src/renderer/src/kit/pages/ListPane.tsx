@@ -57,7 +57,12 @@ function useFocusAfterRemoval(pane: RefObject<HTMLElement | null>) {
       const isBefore = (entry: Element) =>
         entry.contains(target) ||
         entry.compareDocumentPosition(target) === Node.DOCUMENT_POSITION_FOLLOWING
-      focused = { element: target, index: entriesOf(list).filter(isBefore).length - 1 }
+      const entries = entriesOf(list)
+      const last = entries.findLastIndex(isBefore)
+      const row = target.closest('article')
+      // Some rows have controls, but nothing that opens them.
+      const hasNoEntry = row && !entries.some((entry) => row.contains(entry))
+      focused = { element: target, index: hasNoEntry ? last + 1 : last }
     }
     const observer = new MutationObserver(() => {
       if (!focused || focused.element.isConnected) return
