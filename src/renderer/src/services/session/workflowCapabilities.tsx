@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext } from 'react'
 import { readWorkflowCapabilities, type WorkflowCapabilities } from '../loomwell/capabilities'
 import { isFinalFailure } from '../reading/readUntilAnswered'
-import { failureMessage } from '../loomwell/transport'
+import { asSentence, failureMessage } from '../loomwell/transport'
 import { useResource } from '../reading/useResource'
 import type { Connection } from './connection'
 
@@ -39,7 +39,7 @@ export function useReadWorkflowCapabilities(connection: Connection | null): Know
   // Whoever refuses the question is a deployment from before workflows.
   if (!connection || (!data && isFinalFailure(error))) return { value: NO_WORKFLOWS }
   if (data || !error) return { value: data }
-  return { value: null, failure: `${failureMessage(error)}.`, retry: () => void refresh() }
+  return { value: null, failure: asSentence(failureMessage(error)), retry: () => void refresh() }
 }
 
 /*

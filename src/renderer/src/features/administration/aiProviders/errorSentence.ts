@@ -1,5 +1,4 @@
-import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { asSentence, formatLoomwellError } from '@renderer/services/loomwell/transport'
 
 /** For an error that more is said after. */
-export const errorSentence = (error: Error): string =>
-  formatLoomwellError(error).replace(/([^.!?…])$/, '$1.')
+export const errorSentence = (error: Error): string => asSentence(formatLoomwellError(error))

@@ -5,7 +5,11 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { toast, type ToastStore } from '@renderer/kit/toasts/toastStore'
 import { INBOX } from '@renderer/services/reading/pageMemory'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
-import { failureMessage, formatLoomwellError } from '@renderer/services/loomwell/transport'
+import {
+  asSentence,
+  failureMessage,
+  formatLoomwellError,
+} from '@renderer/services/loomwell/transport'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
 import { type InboxNotification, parseNotification } from '../notification'
@@ -92,7 +96,7 @@ export function createInboxList(
       try {
         return await readPage({}, signal)
       } catch (failure) {
-        if (!signal.aborted) store.setState({ delay: `${failureMessage(failure)}.` })
+        if (!signal.aborted) store.setState({ delay: asSentence(failureMessage(failure)) })
         throw failure
       }
     }

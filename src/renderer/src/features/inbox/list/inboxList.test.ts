@@ -108,9 +108,10 @@ it('reads every page of what is unread, and says nothing is unread only when it 
 })
 
 it('reads at once when somebody does not want to wait for the next attempt', async () => {
-  deployment.faults.add({ path: '/v1/notifications', answer: { status: 503 }, times: 2 })
+  const answer = { status: 503, body: '<html>Bad gateway</html>' }
+  deployment.faults.add({ path: '/v1/notifications', answer, times: 2 })
   const { inbox, state, loaded } = openInbox()
-  await expect.poll(() => state().delay).not.toBe('')
+  await expect.poll(() => state().delay).toMatch(/just now \(503\)\. Try again in a moment\.$/)
   await expect.poll(() => deployment.traffic.to('GET', '/v1/notifications').length).toBe(2)
   inbox.retry()
   await loaded()

@@ -60,6 +60,9 @@ export function failureMessage(failure: unknown, fallback?: string): string {
   return (isRefusal(failure) && wording) || formatLoomwellError(failure)
 }
 
+/** For a message that more is said after. */
+export const asSentence = (message: string): string => message.replace(/([^.!?…])$/, '$1.')
+
 /** The message without the code in front. Where the deployment has sent only data, its status has to do. */
 export function ownWords(failure: unknown): string {
   const { message, code, httpStatus } = isRecord(failure) ? failure : { message: failure }
