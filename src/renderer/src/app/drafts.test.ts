@@ -158,6 +158,9 @@ it('shows the chat that a message had begun when the program ended before its re
   const begin = (text: string) =>
     chats.say(chats.start({ title: text }, person), { role: 'user', content: text })
   begin('Who prints the labels?')
+  for (const number of [1, 2, 3, 4, 5]) begin(`Another question, number ${number}`)
+  const later = new Date(Date.now() + 1000).toISOString()
+  for (const chat of chats.conversations.slice(-5)) chat.updated_at = later
   for (const [key, text] of Object.entries({
     'local:1': 'Who paints them?',
     'local:2': 'Who prints the labels?',

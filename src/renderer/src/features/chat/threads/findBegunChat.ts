@@ -5,7 +5,8 @@ import { projectIdOf, type ProjectTarget } from './chatThread'
 
 /** The clocks of two machines may differ. */
 const AROUND_MS = 600_000
-const NEWEST = 5
+/** Only those around the time of the question are read. */
+const NEWEST = 50
 
 /**
  * The new chat that began with a question whose receipt was lost; null when the question never arrived.
