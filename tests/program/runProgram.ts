@@ -18,7 +18,7 @@ const PROGRAM = fileURLToPath(new URL('../../dist/main/index.js', import.meta.ur
 export interface RunningProgram {
   /** The page of the main window. */
   page: Page
-  /** Every page of the program, the newest last. */
+  /** The pages of its windows, the newest last. */
   pages(): Page[]
   /** The window with this title, also a dialog or a preview. */
   findWindow(title: string): Promise<Page>
@@ -86,9 +86,9 @@ export async function createUser({
     await sleep(leaveAloneMs)
     const browser = await connectToBrowser(profile)
     const windows = () => browser.contexts().flatMap((context) => context.pages())
-    const pages = () => windows().filter(isProgramPage)
+    const pages = () => windows().filter((each) => isProgramPage(each) && !isOverlay(each))
     const page = await eventually(() => {
-      const main = pages().find((each) => !isOverlay(each))
+      const [main] = pages()
       if (main) return main
       throw new Error('The program has opened no window.')
     })
@@ -123,7 +123,7 @@ export async function createUser({
   }
 }
 
-/** The pill or the meeting bar, which may be there before a busy machine has let the test in. */
+/** The pill or the meeting bar, which comes whenever it likes. */
 const isOverlay = (page: Page) => new URL(page.url()).pathname.endsWith('.html')
 const isProgramPage = (page: Page) => page.url().startsWith('http://app.loomwell.localhost')
 
