@@ -10,6 +10,8 @@ const DISABLED_FEATURES = [
   'GlobalMediaControls',
   // It would offer to put a team's files into somebody's own cloud.
   'PdfSaveToDrive',
+  // It would start a process for pages to come while the first window waits for its own.
+  'SpareRendererForSitePerProcess',
 ]
 
 const ENABLED_FEATURES = [
