@@ -3,6 +3,7 @@ import { measureLiveTurn, measureTranscript } from './chatModel'
 import { measureChatPage } from './chatPage'
 import { measureEditor } from './editor'
 import { measureFileTree } from './fileTree'
+import { measureFramedDocument } from './framedDocument'
 import { measureBridge } from './host'
 import { measureInstalled } from './installed'
 import type { Spread } from './median'
@@ -169,6 +170,11 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
       },
       { name: 'All of it', result: whole, unit: 'ms', atMost: 300 },
     ]
+  },
+
+  async framedDocument() {
+    const opening = await measureFramedDocument()
+    return [{ name: 'HTML document in the program', result: opening, unit: 'ms', atMost: 160 }]
   },
 
   async deck() {

@@ -10,7 +10,7 @@ const DISABLED_FEATURES = [
   'GlobalMediaControls',
   // It would offer to put a team's files into somebody's own cloud.
   'PdfSaveToDrive',
-  // It would start a process for pages to come while the first window waits for its own.
+  // It would start a process for pages to come just when the first window waits for its own.
   'SpareRendererForSitePerProcess',
 ]
 

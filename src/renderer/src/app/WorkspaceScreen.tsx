@@ -1,4 +1,4 @@
-import { createElement, useContext, useState } from 'react'
+import { createElement, useContext, useEffect, useState } from 'react'
 import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
 import { useChatProjects, useChats } from '@renderer/features/chat'
 import {
@@ -13,6 +13,8 @@ import {
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { NewWebhookKey } from '@renderer/features/workflows'
+import { prepareFrameHosts } from '@renderer/kit/framedDocument/frameHosts'
+import { painted } from '@renderer/kit/lib/nextFrame'
 import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
@@ -58,6 +60,7 @@ export function WorkspaceScreen() {
   const blueprintsConnected = useBlueprintConnection(connection)
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
+  useEffect(() => void painted().then(prepareFrameHosts), [])
 
   function openDashboard(applicationId: string) {
     documentReader.resetDocumentReader()

@@ -1,10 +1,6 @@
 import { PROGRAM_ORIGIN } from '@shared/framedPages'
+import { openFrameHost } from './frameHosts'
 import { watchFloods } from './watchFloods'
-
-declare global {
-  /** What the frames of this page show, by its key. The main process reads it when a frame asks. */
-  var framedPages: Map<string, string> | undefined
-}
 
 const texts = new WeakMap<Element, string>()
 
@@ -39,14 +35,13 @@ export function fillFrame(
     frame.srcdoc = html
     return stop
   }
-  const key = crypto.randomUUID()
-  const pages = (globalThis.framedPages ??= new Map())
-  pages.set(key, html)
+  const host = openFrameHost(site, html)
+  frame.addEventListener('load', host.settle, { once: true })
   // Unlike another `src`, this leaves no step behind that "Back" would take.
-  frame.contentWindow?.location.replace(site.replace('*', key) + key)
+  frame.contentWindow?.location.replace(host.address)
   return () => {
     stop()
-    pages.delete(key)
+    host.close()
   }
 }
 
