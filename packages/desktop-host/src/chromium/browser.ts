@@ -176,10 +176,10 @@ export function createBrowser(options: BrowserOptions): Browser {
   }
 
   async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
+    // The browser takes longer to start than anything else, so it comes first.
+    const started = start()
     const id = randomUUID()
     const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-    const started = start()
-    // The browser takes longer to start than anything else, so it comes first.
     silentPort ??= openSilentPort()
     // While its first page is awaited, the window shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
