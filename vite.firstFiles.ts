@@ -24,6 +24,29 @@ function scriptsOf(screen: RegExp, bundle: Rolldown.OutputBundle): Set<Rolldown.
 }
 
 /**
+ * What the other half builds on. A browser reads several files at once, but each from its beginning to its end, so
+ * the largest one would come last.
+ */
+function firstHalf(
+  modules: readonly string[],
+  look: (id: string) => Rolldown.ModuleInfo | null,
+): string[] {
+  const inOrder: string[] = []
+  const seen = new Set<string>()
+  function visit(id: string) {
+    if (seen.has(id)) return
+    seen.add(id)
+    look(id)?.importedIds.forEach(visit)
+    if (modules.includes(id)) inOrder.push(id)
+  }
+  modules.forEach(visit)
+  const sizeOf = (id: string) => look(id)?.code?.length ?? 0
+  const whole = inOrder.reduce((sum, id) => sum + sizeOf(id), 0)
+  let size = 0
+  return inOrder.filter((id) => (size += sizeOf(id)) <= whole / 2)
+}
+
+/**
  * Tells for each module of a first screen which file it belongs into. A build by itself makes a file for each
  * combination of pages that share a module: the workspace had more than a hundred, and asking for them took longer
  * than reading them. What a screen really needs shows only in what was built, so this builds the pages once.
@@ -41,6 +64,9 @@ export async function findFirstFiles(pages: UserConfig): Promise<Map<string, str
           files.set(id, others ? `${others}-${name}` : name)
         }
       }
+      const workspace = [...files.keys()].filter((id) => files.get(id) === 'workspace')
+      for (const id of firstHalf(workspace, (id) => this.getModuleInfo(id)))
+        files.set(id, 'workspaceBase')
     },
   }
   await build({

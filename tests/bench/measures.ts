@@ -50,7 +50,7 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
         unit: '×',
         atMost: 1.4,
       },
-      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.6 },
+      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.55 },
     ]
   },
 
