@@ -23,27 +23,17 @@ function scriptsOf(screen: RegExp, bundle: Rolldown.OutputBundle): Set<Rolldown.
   return needed
 }
 
-/**
- * What the other half builds on. A browser reads several files at once, but each from its beginning to its end, so
- * the largest one would come last.
- */
-function firstHalf(
-  modules: readonly string[],
-  look: (id: string) => Rolldown.ModuleInfo | null,
+/** In the order in which they run. */
+function withImports(
+  ids: readonly string[],
+  importsOf: (id: string) => readonly string[],
+  found = new Set<string>(),
 ): string[] {
-  const inOrder: string[] = []
-  const seen = new Set<string>()
-  function visit(id: string) {
-    if (seen.has(id)) return
-    seen.add(id)
-    look(id)?.importedIds.forEach(visit)
-    if (modules.includes(id)) inOrder.push(id)
-  }
-  modules.forEach(visit)
-  const sizeOf = (id: string) => look(id)?.code?.length ?? 0
-  const whole = inOrder.reduce((sum, id) => sum + sizeOf(id), 0)
-  let size = 0
-  return inOrder.filter((id) => (size += sizeOf(id)) <= whole / 2)
+  return ids.flatMap((id) => {
+    if (found.has(id)) return []
+    found.add(id)
+    return [...withImports(importsOf(id), importsOf, found), id]
+  })
 }
 
 /**
@@ -64,9 +54,19 @@ export async function findFirstFiles(pages: UserConfig): Promise<Map<string, str
           files.set(id, others ? `${others}-${name}` : name)
         }
       }
-      const workspace = [...files.keys()].filter((id) => files.get(id) === 'workspace')
-      for (const id of firstHalf(workspace, (id) => this.getModuleInfo(id)))
-        files.set(id, 'workspaceBase')
+      // A browser reads several files at once, but each from its beginning to its end: the largest would come last.
+      const screens = [...files.keys()].filter((id) => FIRST_SCREENS.workspace.test(id))
+      const workspace = withImports(
+        screens,
+        (id) => this.getModuleInfo(id)?.importedIds ?? [],
+      ).filter((id) => files.get(id) === 'workspace')
+      const sizeOf = (id: string) => this.getModuleInfo(id)?.code?.length ?? 0
+      const whole = workspace.reduce((sum, id) => sum + sizeOf(id), 0)
+      let size = 0
+      for (const id of workspace) {
+        size += sizeOf(id)
+        if (size < whole / 2) files.set(id, 'workspaceBase')
+      }
     },
   }
   await build({

@@ -174,7 +174,7 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
 
   async framedDocument() {
     const opening = await measureFramedDocument()
-    return [{ name: 'HTML document in the program', result: opening, unit: 'ms', atMost: 160 }]
+    return [{ name: 'HTML document in the program', result: opening, unit: 'ms', atMost: 140 }]
   },
 
   async deck() {

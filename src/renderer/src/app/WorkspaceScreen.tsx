@@ -56,11 +56,14 @@ export function WorkspaceScreen() {
   const { themeMode, toggleTheme } = useTheme()
   const { applications, unpinApplication } = usePinnedApplications(connection)
   const openLoomwellPath = useDocumentOpener(documentReader, applications)
-  useUnsavedDocumentNotices(useIsMainWindow() ? connection : null, openLoomwellPath)
+  const isMainWindow = useIsMainWindow()
+  useUnsavedDocumentNotices(isMainWindow ? connection : null, openLoomwellPath)
   const blueprintsConnected = useBlueprintConnection(connection)
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
-  useEffect(() => void painted().then(prepareFrameHosts), [])
+  useEffect(() => {
+    if (isMainWindow) void painted().then(prepareFrameHosts)
+  }, [isMainWindow])
 
   function openDashboard(applicationId: string) {
     documentReader.resetDocumentReader()

@@ -6,7 +6,6 @@ declare global {
   var framedPages: Map<string, string> | undefined
 }
 
-/** In the program, each text has a host to itself, and with it a process. */
 export interface FrameHost {
   address: string
   /** The text has loaded. */
@@ -18,6 +17,8 @@ export interface FrameHost {
 interface HostAhead {
   key: string
   frame: HTMLIFrameElement
+  /** Until its empty page is there, the frame would load the text as well. */
+  isReady: boolean
 }
 
 const ahead = new Map<string, HostAhead>()
@@ -27,28 +28,39 @@ const ahead = new Map<string, HostAhead>()
  * empty page in a frame that nobody sees.
  */
 export function prepareFrameHosts(): void {
-  if (location.origin === PROGRAM_ORIGIN) whenIdle(() => [DOCUMENTS, LETTERS].forEach(prepare))
+  prepare(DOCUMENTS)
+  prepare(LETTERS)
 }
 
 function prepare(site: string) {
-  if (ahead.has(site)) return
-  const key = crypto.randomUUID()
+  if (location.origin === PROGRAM_ORIGIN) whenIdle(() => ahead.has(site) || openAhead(site))
+}
+
+function openAhead(site: string) {
   const frame = document.createElement('iframe')
+  const host = { key: crypto.randomUUID(), frame, isReady: false }
+  ahead.set(site, host)
+  frame.addEventListener('load', () => (host.isReady = true), { once: true })
   frame.hidden = true
   frame.sandbox.value = 'allow-scripts'
-  frame.src = keep(site, key, '')
+  frame.src = keep(site, host.key, '')
   document.body.append(frame)
-  ahead.set(site, { key, frame })
+}
+
+function takeAhead(site: string): HostAhead | undefined {
+  const host = ahead.get(site)
+  if (!host?.isReady) return undefined
+  ahead.delete(site)
+  return host
 }
 
 export function openFrameHost(site: string, html: string): FrameHost {
-  const { key, frame } = ahead.get(site) ?? { key: crypto.randomUUID() }
-  ahead.delete(site)
+  const { key, frame } = takeAhead(site) ?? { key: crypto.randomUUID() }
   return {
     address: keep(site, key, html),
     settle() {
       frame?.remove()
-      prepareFrameHosts()
+      prepare(site)
     },
     close() {
       frame?.remove()
