@@ -49,7 +49,10 @@ async function openDocument(name: string, html: string) {
     body: JSON.stringify({ as: 'tomas@northlight.example', path, content: html }),
   })
   expect(put.status).toBe(204)
+  const before = await page.$('.stored-page')
   await openFile(path)
+  // Whoever waits in a frame that goes is told that the page has closed.
+  await before?.waitForElementState('hidden')
   return page.frameLocator('.stored-page')
 }
 
