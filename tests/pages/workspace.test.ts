@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Page, Route } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
 import { freshWebSite } from './freshWebSite'
 
@@ -72,6 +72,32 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
   await press('Close Settings')
   await composer().waitFor()
   expect(await textbox?.isVisible()).toBe(true)
+})
+
+it('closes settings by Escape while they load and as soon as they are there, and nothing behind them', async () => {
+  const reader = page.getByRole('complementary', { name: 'Document reader' })
+  await openDocument()
+  await reader.getByRole('heading', { name: 'Launch plan, first quarter' }).waitFor()
+  const loading = new Promise<Route>((resolve) => page.route('**/SettingsPage*.js', resolve))
+  const openSettings = async () => {
+    await press('Account menu')
+    await page.getByRole('menuitem', { name: 'Settings' }).click()
+    await reader.waitFor({ state: 'hidden' })
+  }
+  await openSettings()
+  const script = await loading
+  await page.keyboard.press('Escape')
+  await reader.waitFor()
+
+  await openSettings()
+  // No key from outside comes that early for sure.
+  await page.evaluate(`new MutationObserver((_, observer) => {
+    if (!document.querySelector('[aria-label="Settings"] [role="tab"]')) return
+    observer.disconnect()
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  }).observe(document.body, { childList: true, subtree: true })`)
+  await script.continue()
+  await reader.waitFor()
 })
 
 it('shows a document beside the chat when the page has no room for it', async () => {

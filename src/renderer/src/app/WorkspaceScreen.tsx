@@ -1,4 +1,4 @@
-import { createElement, useContext, useEffect, useState } from 'react'
+import { createElement, type ReactNode, useContext, useEffect, useState } from 'react'
 import { BlueprintLibrary, useBlueprintConnection } from '@renderer/features/blueprints'
 import { useChatProjects, useChats } from '@renderer/features/chat'
 import {
@@ -13,6 +13,7 @@ import {
 import { NoteHandOffScope } from '@renderer/features/recordings'
 import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { NewWebhookKey } from '@renderer/features/workflows'
+import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import { prepareFrameHosts } from '@renderer/kit/framedDocument/frameHosts'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { useLocation, useNavigate } from '@renderer/kit/router/Router'
@@ -24,6 +25,7 @@ import {
   DocumentWindowContext,
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
+import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 import { DocumentWindowFrame } from './frame/DocumentWindowFrame'
 import { focusReader } from './frame/focusPage'
@@ -35,8 +37,14 @@ import { CommandPalette } from './palette/CommandPalette'
 import { useCommandPalette } from './palette/useCommandPalette'
 import { useTheme } from './theme'
 
+/** Escape closes them already while they load. */
+function LoadingSettings({ children }: { children?: ReactNode }) {
+  usePageEscape(useSettingsNavigation().closeSettings, { coversPage: true })
+  return children
+}
+
 const overlays = new Map(
-  OVERLAYS.map(({ path, load }) => [`/${path}`, createElement(lazyPage(load))]),
+  OVERLAYS.map(({ path, load }) => [`/${path}`, createElement(lazyPage(load, LoadingSettings))]),
 )
 
 /** Everything that a signed-in person has around the page: the frame, settings and search. */

@@ -1,15 +1,23 @@
-import { useEffect, useEffectEvent } from 'react'
+import { useEffectEvent, useLayoutEffect } from 'react'
 
-/** Takes an Escape that nothing on top of the page has taken, wherever the focus is. */
-export function usePageEscape(onEscape: () => void): void {
-  const escape = useEffectEvent(onEscape)
-  useEffect(() => {
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
-      // Held down, it was meant for what it has closed already.
-      if (!event.repeat) escape()
-    }
-    window.addEventListener('keydown', onKey)
-    return () => window.removeEventListener('keydown', onKey)
-  }, [])
+/**
+ * Takes an Escape that nothing on top of the page has taken, wherever the focus is. What `coversPage` takes it before
+ * the page below can, where something would close unseen.
+ */
+export function usePageEscape(onEscape: () => void, { coversPage = false } = {}): void {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+    // Held down, it was meant for what it has closed already.
+    if (event.repeat) return
+    if (coversPage) event.preventDefault()
+    onEscape()
+  })
+  // A page that was loaded can be seen, and get keys, before `useEffect` runs.
+  useLayoutEffect(() => {
+    const listen = (event: KeyboardEvent) => handleKey(event)
+    // The document hears of a key before the window does.
+    const place: GlobalEventHandlers = coversPage ? document : window
+    place.addEventListener('keydown', listen)
+    return () => place.removeEventListener('keydown', listen)
+  }, [coversPage])
 }

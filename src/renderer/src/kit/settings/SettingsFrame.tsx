@@ -1,14 +1,7 @@
-import {
-  type ComponentProps,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { recoverFocus } from '../controls/recoverFocus'
 import { useKeptFocus } from '../controls/useKeptFocus'
+import { usePageEscape } from '../controls/usePageEscape'
 import { takesText } from '../lib/takesText'
 import { useKeptScroll } from '../pages/keepScroll'
 import { ListEdge } from '../pages/ListEdge'
@@ -36,13 +29,14 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
   const [page] = useState(() => ({}))
   const activeTabId = active ? sectionTabId(panelId, active) : undefined
   const typedIn = useRef<Element | null>(null)
-  useEscape(() => {
+  function leave() {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
     const hasTyped = typedIn.current?.isConnected
     typedIn.current = null
     if (hasTyped && tab) tab.focus()
     else onClose()
-  })
+  }
+  usePageEscape(leave, { coversPage: true })
   // Going back and forward changes the section as well: its panel takes the focus along, and a tab keeps it.
   useEffect(() => {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
@@ -88,20 +82,4 @@ export function SettingsColumn({ name, children }: { name: string; children: Rea
       <div className="settings-column">{children}</div>
     </div>
   )
-}
-
-/** A dialog or list over the settings handles Escape first. */
-function useEscape(onEscape: () => void) {
-  const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented) return
-    // A held key was meant for the dialog that it has closed already.
-    if (event.repeat || event.isComposing) return
-    event.preventDefault()
-    onEscape()
-  })
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => handleKey(event)
-    document.addEventListener('keydown', listen)
-    return () => document.removeEventListener('keydown', listen)
-  }, [])
 }
