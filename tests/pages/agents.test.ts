@@ -9,6 +9,7 @@ beforeEach(async () => {
 })
 
 const builder = () => page.getByRole('textbox', { name: 'Message Agent Builder' })
+const log = () => page.getByRole('log', { name: 'Agent Builder timeline' })
 const drafts = () => page.getByRole('region', { name: 'Agent drafts' })
 const stored = (key: string) => site.deployment.data.agents.find((agent) => agent.key === key)
 
@@ -24,8 +25,7 @@ it('changes an agent by chat while its form is open, and commits both by keyboar
   await builder().press('Enter')
   await page.getByRole('button', { name: 'Retry' }).press('Enter')
   expect(await builder().evaluate((field) => field.matches(':focus'))).toBe(true)
-  const log = page.getByRole('log', { name: 'Agent Builder timeline' })
-  await log.getByText('Builder finished.').waitFor()
+  await log().getByText('Builder finished.').waitFor()
   const instructions = form.getByLabel('Instructions')
   await expect.poll(() => instructions.inputValue()).toMatch(/names its sources\.$/)
   expect(await form.getByLabel('Description').inputValue()).toBe('Reads first')
@@ -63,10 +63,11 @@ it('keeps the text of a form through another page, and gives the focus back', as
 })
 
 it('follows a group of commits over a restart, and offers to repair what has failed', async () => {
-  for (const name of ['researcher', 'editor', 'market scout']) {
+  for (const [turn, name] of ['researcher', 'editor', 'market scout'].entries()) {
     await builder().fill(`The ${name} writes short sentences.`)
     await builder().press('Enter')
     await expect.poll(() => builder().inputValue()).toBe('')
+    await log().getByText('Builder finished.').nth(turn).waitFor()
     await page.getByRole('button', { name: 'Stop Agent Builder' }).waitFor({ state: 'detached' })
   }
   await drafts().getByText('3 pending drafts').waitFor()
