@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import { derivedValues, type AuthState } from './authState'
 import type { AuthSessionController, AuthSessionOptions, MicrosoftSignIn } from './authSessionTypes'
 import { createAuthSessionController } from './createAuthSessionController'
@@ -28,7 +29,11 @@ export function useAuthSessionController(
   const { store, start, setOptions, openLoginModal } = controller
   useLayoutEffect(() => setOptions(options))
   useEffect(start, [start])
-  const state = useStore(store)
+  // The roster is told again and again, mostly with nothing new.
+  const state = useStore(
+    store,
+    useShallow((now) => now),
+  )
 
   const isAskedToSignIn = new URLSearchParams(options.locationSearch).get('login') === '1'
   const isSignedOut = state.authReady && !state.session
