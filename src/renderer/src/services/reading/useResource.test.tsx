@@ -19,8 +19,12 @@ function open(answers: (string | Error | Promise<string>)[], options: Omit<Props
     return answer
   })
   const initialProps: Props = { load, ...options }
+  let draws = 0
   const { result, rerender } = renderHook(
-    ({ load: wanted, ...rest }: Props) => useResource(wanted, rest),
+    ({ load: wanted, ...rest }: Props) => {
+      draws += 1
+      return useResource(wanted, rest)
+    },
     {
       initialProps,
       wrapper: ({ children }) => <PlatformContext value={platform}>{children}</PlatformContext>,
@@ -29,6 +33,7 @@ function open(answers: (string | Error | Promise<string>)[], options: Omit<Props
   return {
     load,
     now: () => result.current,
+    draws: () => draws,
     change: (props: Partial<Props>) => act(async () => rerender({ load, ...options, ...props })),
     pass: (ms: number) => act(() => clock.advance(ms)),
   }
@@ -101,6 +106,13 @@ it('does not poll for a window that nobody sees', async () => {
   expect(load).toHaveBeenCalledTimes(1)
   await show(false)
   expect(now().data).toBe('second')
+})
+
+it('is drawn when it opens and with its answer, and not for the question', async () => {
+  const { draws, pass } = open(['the result'])
+  expect(draws()).toBe(1)
+  await pass(0)
+  expect(draws()).toBe(2)
 })
 
 it('drops an answer that comes after a newer read', async () => {

@@ -81,26 +81,30 @@ export function createResource<Data>(
   options: ResourceOptions<Data>,
 ): Resource<Data> {
   const recalled = recallFor<Data>(memory, options.remembered)
+  let hasAnswer = recalled.data !== undefined
   const store = createStore<ResourceState<Data>>()(() => ({
     data: recalled.data ?? null,
     error: null,
-    loading: recalled.data === undefined,
-    refreshing: false,
+    loading: !hasAnswer,
+    refreshing: !hasAnswer,
   }))
   const attempts = latest()
   let current = options
   let isStarted = false
-  let hasAnswer = recalled.data !== undefined
   /** "waiting": between the attempts of a read that is repeated. */
   let phase: 'resting' | 'asking' | 'waiting' = 'resting'
   let polledEvery: number | null = null
   let stopPolling = () => {}
 
-  function show(change: Partial<ResourceState<Data>>) {
+  /** What changes nothing draws nothing anew. */
+  function change(part: Partial<ResourceState<Data>>) {
     const before = store.getState()
-    const now = { ...before, ...change, loading: false, refreshing: false }
-    // Polls that bring nothing new draw nothing anew.
+    const now = { ...before, ...part }
     if (!shallow(before, now)) store.setState(now)
+  }
+
+  function show(answer: Partial<ResourceState<Data>>) {
+    change({ ...answer, loading: false, refreshing: false })
     adjustPolling()
   }
 
@@ -162,8 +166,8 @@ export function createResource<Data>(
 
   function refresh() {
     const isAnswerable = current.load && !session?.signal.aborted
-    if (isAnswerable) store.setState({ refreshing: true })
-    if (isAnswerable && !hasAnswer) store.setState({ loading: true, error: null })
+    if (isAnswerable)
+      change({ refreshing: true, ...(!hasAnswer && { loading: true, error: null }) })
     return readNow()
   }
 
