@@ -7,6 +7,7 @@ import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { guardDoubleClicks } from '@renderer/kit/controls/doubleClicks'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
+import { drawFirst } from '@renderer/kit/lib/firstScreen'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { Router } from '@renderer/kit/router/Router'
 import { createBrowserHistory, createMemoryHistory } from '@renderer/kit/router/pageHistory'
@@ -34,6 +35,9 @@ import { isWorkspaceExpected } from './workspaceAhead'
 const FONT_WAIT_MS = 300
 /** On a slow network, its frame stands earlier than the workspace. */
 const WORKSPACE_WAIT_MS = 500
+
+/** A window that nobody sees draws nothing, and asks for everything all the same. */
+const FIRST_SCREEN_MS = 500
 
 /** All controls beside each other, for whoever works on them. */
 const KitPage =
@@ -71,6 +75,8 @@ async function mountRenderer(platform: PagePlatform) {
     ? createMemoryHistory()
     : createBrowserHistory(platform.bridge !== undefined)
 
+  // The others wait for what they were opened for, and a page on the web for its deployment.
+  if (bootstrap?.role === 'main') drawFirst(withTimeLimit(platform.clock, FIRST_SCREEN_MS, painted))
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
     createRoot(root).render(
