@@ -1,5 +1,3 @@
-import { decode, encode, ExtensionCodec } from '@msgpack/msgpack'
-
 /** What a page says to the program. */
 export type PageMessage =
   | readonly [kind: 'request', id: number, channel: string, ...args: unknown[]]
@@ -45,40 +43,25 @@ export const isHostChannel = (channel: string): boolean => channel.startsWith('#
 /** What a page hears that asks for more than it may. */
 export const CLOSED_CHANNEL = 'This page may not ask for that.'
 
-/** Larger byte arrays travel beside their message, so that they are not copied. */
-const BESIDE_FROM_BYTES = 32 * 1024
-
-interface Beside {
-  parts: Uint8Array<ArrayBuffer>[]
-}
-
-const codec = new ExtensionCodec<Beside>()
-codec.register({
-  type: 0,
-  encode(value, { parts }) {
-    const bytes = value instanceof ArrayBuffer ? new Uint8Array(value) : value
-    if (!(bytes instanceof Uint8Array)) return null
-    if (bytes === value && bytes.length < BESIDE_FROM_BYTES) return null
-    return encode(parts.push(bytes as Uint8Array<ArrayBuffer>) - 1)
-  },
-  decode: (index, _type, { parts }) => parts[Number(decode(index))],
-})
-
-/** Deep enough for any document that people write; a record in a circle still ends. */
-const MAX_DEPTH = 1000
+/** Stands in a message for the byte array of this number, which travels beside it. */
+const BYTES = '\0bytes'
 
 /** Returns a message in pieces: their lengths, the byte arrays beside it, and the message itself. */
 export function write(message: PageMessage | ProgramMessage): Uint8Array<ArrayBuffer>[] {
-  const context: Beside = { parts: [] }
-  const text = encode(message, {
-    extensionCodec: codec,
-    context,
-    ignoreUndefined: true,
-    maxDepth: MAX_DEPTH,
+  const pieces: Uint8Array<ArrayBuffer>[] = []
+  const text = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
+    const bytes = bytesOf(this[key])
+    return bytes ? { [BYTES]: pieces.push(bytes) - 1 } : value
   })
-  const pieces = [...context.parts, text]
+  pieces.push(new TextEncoder().encode(text))
   const lengths = Uint32Array.from([pieces.length, ...pieces.map(({ length }) => length)])
   return [new Uint8Array(lengths.buffer), ...pieces]
+}
+
+function bytesOf(value: unknown): Uint8Array<ArrayBuffer> | null {
+  if (value instanceof ArrayBuffer) return new Uint8Array(value)
+  if (!ArrayBuffer.isView(value)) return null
+  return new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength)
 }
 
 export const lengthOf = (pieces: readonly Uint8Array[]): number =>
@@ -97,6 +80,7 @@ export function read(bytes: Uint8Array): unknown {
     end += view.getUint32(4 * (piece + 1), true)
     return bytes.subarray(start, end) as Uint8Array<ArrayBuffer>
   })
-  const text = pieces.pop() ?? new Uint8Array()
-  return decode(text, { extensionCodec: codec, context: { parts: pieces } })
+  const text = new TextDecoder().decode(pieces.pop())
+  if (pieces.length === 0) return JSON.parse(text)
+  return JSON.parse(text, (_key, value) => pieces[value?.[BYTES]] ?? value)
 }
