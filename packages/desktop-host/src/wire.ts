@@ -50,6 +50,7 @@ const BYTES = '\0bytes'
 export function write(message: PageMessage | ProgramMessage): Uint8Array<ArrayBuffer>[] {
   const pieces: Uint8Array<ArrayBuffer>[] = []
   const text = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
+    // A `Buffer` has become a list of numbers in `value` by now, which takes long: better hand on plain arrays.
     const bytes = bytesOf(this[key])
     return bytes ? { [BYTES]: pieces.push(bytes) - 1 } : value
   })

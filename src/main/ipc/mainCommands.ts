@@ -76,7 +76,8 @@ export const pictureCommands = (
   /** Null for a picture that is missing for another reason. */
   loomwell_fetch_refused_picture({ url }) {
     const picture = windows.findRefusedPicture(String(url))
-    return picture ? { bytes: picture.bytes, contentType: UNDRAWABLE_TYPE } : null
+    if (!picture) return null
+    return { bytes: new Uint8Array(picture.bytes), contentType: UNDRAWABLE_TYPE }
   },
 })
 
