@@ -28,9 +28,10 @@ export function createFolderExplorer(
       load: async () => sortFolderEntries(await getKnowledgeTree(path, { companyWide })),
       isFixed: true,
     })
-    folder.store.subscribe((listing) =>
-      store.setState(({ listings }) => ({ listings: { ...listings, [path]: listing } })),
-    )
+    const show = (listing: ResourceState<KnowledgeTreeEntry[]>) =>
+      store.setState(({ listings }) => ({ listings: { ...listings, [path]: listing } }))
+    show(folder.store.getState())
+    folder.store.subscribe(show)
     ends.push(folder.start())
   }
 

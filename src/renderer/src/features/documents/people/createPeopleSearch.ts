@@ -42,7 +42,13 @@ export function createPeopleSearch(connection: Connection, isAdministrator: bool
 
   function search(query: string, offset = 0) {
     stopSearch()
-    store.setState({ searched: query, people: [], nextOffset: null, isSearching: true })
+    store.setState({
+      searched: query,
+      people: [],
+      nextOffset: null,
+      isSearching: true,
+      error: '',
+    })
     const found = createResource(connection, {
       load: () => findWorkspacePeople(connection.transport, { query, offset, isAdministrator }),
       isFixed: true,

@@ -53,6 +53,14 @@ it('says that the search is not available, and goes on asking', async () => {
   expect(search.store.getState().error).toBe('')
 })
 
+it('takes a failure back as soon as somebody searches again', async () => {
+  deployment.faults.add({ path: PEOPLE, answer: { status: 403 } })
+  const { search } = begin()
+  await expect.poll(() => search.store.getState().error).not.toBe('')
+  search.retry()
+  expect(search.store.getState().error).toBe('')
+})
+
 it.each([
   [true, 1],
   [false, 0],
