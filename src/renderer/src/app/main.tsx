@@ -7,7 +7,7 @@ import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { guardDoubleClicks } from '@renderer/kit/controls/doubleClicks'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
-import { drawFirst } from '@renderer/kit/lib/firstScreen'
+import { holdStarts } from '@renderer/kit/lib/firstScreen'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { Router } from '@renderer/kit/router/Router'
 import { createBrowserHistory, createMemoryHistory } from '@renderer/kit/router/pageHistory'
@@ -36,7 +36,7 @@ const FONT_WAIT_MS = 300
 /** On a slow network, its frame stands earlier than the workspace. */
 const WORKSPACE_WAIT_MS = 500
 
-/** A window that nobody sees draws nothing, and asks for everything all the same. */
+/** A window that nobody sees paints nothing, and goes on all the same. */
 const FIRST_SCREEN_MS = 500
 
 /** All controls beside each other, for whoever works on them. */
@@ -76,7 +76,7 @@ async function mountRenderer(platform: PagePlatform) {
     : createBrowserHistory(platform.bridge !== undefined)
 
   // The others wait for what they were opened for, and a page on the web for its deployment.
-  if (bootstrap?.role === 'main') drawFirst(withTimeLimit(platform.clock, FIRST_SCREEN_MS, painted))
+  const startRest = bootstrap?.role === 'main' ? holdStarts() : () => {}
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
     createRoot(root).render(
@@ -95,8 +95,9 @@ async function mountRenderer(platform: PagePlatform) {
       </StrictMode>,
     ),
   )
-  await painted()
-  platform.bridge?.app.signalReady()
+  const shown = painted().then(() => platform.bridge?.app.signalReady())
+  await withTimeLimit(platform.clock, FIRST_SCREEN_MS, () => shown).catch(() => undefined)
+  startRest()
 }
 
 async function loadTypeface() {

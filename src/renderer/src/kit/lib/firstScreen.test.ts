@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { drawFirst, startOnceSeen } from './firstScreen'
+import { holdStarts, startOnceSeen } from './firstScreen'
 
 function work() {
   const steps: string[] = []
@@ -10,28 +10,17 @@ function work() {
   return { steps, start }
 }
 
-it('starts what the first screen begins once people see it, and what they have left by then never', async () => {
-  let show = () => {}
-  drawFirst(new Promise<void>((resolve) => (show = resolve)))
-  const [kept, left] = [work(), work()]
+it('starts what the first screen begins once people see it, and never what they have left by then', async () => {
+  const [kept, left, later] = [work(), work(), work()]
+  const startAll = holdStarts()
   const stop = startOnceSeen(kept)
   startOnceSeen(left)()
-  await Promise.resolve()
-  expect([kept.steps, left.steps]).toEqual([[], []])
+  expect(kept.steps).toEqual([])
 
-  show()
-  await expect.poll(() => kept.steps).toEqual(['started'])
-  expect(left.steps).toEqual([])
+  startAll()
+  await Promise.resolve()
+  startOnceSeen(later)
+  expect([kept, left, later].map(({ steps }) => steps)).toEqual([['started'], [], ['started']])
   stop()
   expect(kept.steps).toEqual(['started', 'stopped'])
-})
-
-it('starts everything in a window that nobody sees', async () => {
-  drawFirst(Promise.reject(new Error('It took too long.')))
-  const { steps, start } = work()
-  startOnceSeen({ start })
-  await expect.poll(() => steps).toEqual(['started'])
-  const later = work()
-  startOnceSeen(later)
-  expect(later.steps).toEqual(['started'])
 })

@@ -1,26 +1,27 @@
 import type { Startable } from '@shared/startable'
 
-/** Settles when people see the first screen; null from then on. */
-let beingDrawn: Promise<unknown> | null = null
+/** What begins once people see the first screen; null as soon as they do. */
+let held: Set<() => void> | null = null
 
-/** While the first screen is drawn: what is started by `startOnceSeen` waits, and people do not wait for it. */
-export function drawFirst(isSeen: Promise<unknown>) {
-  const end = () => {
-    beingDrawn = null
+/** Whatever `startOnceSeen` is given waits until the returned function is called. */
+export function holdStarts(): () => void {
+  const starts = new Set<() => void>()
+  held = starts
+  return () => {
+    held = null
+    // Each by itself: one that fails keeps none from starting.
+    for (const start of starts) queueMicrotask(start)
   }
-  beingDrawn = isSeen.then(end, end)
 }
 
-/** Starts it, but not before people see the first screen. */
+/** Starts it, but while the first screen is being drawn only after that: nobody shall wait for it. */
 export function startOnceSeen(wanted: Startable): () => void {
-  if (!beingDrawn) return wanted.start()
-  let isWanted = true
-  let stop = () => {}
-  void beingDrawn.then(() => {
-    if (isWanted) stop = wanted.start()
-  })
-  return () => {
-    isWanted = false
-    stop()
+  if (!held) return wanted.start()
+  const starts = held
+  let stop: () => void = () => starts.delete(start)
+  function start() {
+    stop = wanted.start()
   }
+  starts.add(start)
+  return () => stop()
 }

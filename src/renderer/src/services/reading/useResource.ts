@@ -31,7 +31,10 @@ export interface ResourceState<Data> {
   readonly error: Error | null
   /** There is nothing to show yet: neither an answer nor a failure, or somebody has asked again after one. */
   readonly loading: boolean
-  /** Somebody has asked and waits: for buttons. False for polls, and while a failed read is repeated. */
+  /**
+   * Somebody has asked and waits, or nothing was answered yet: for buttons. False for polls, and while a failed read
+   * is repeated.
+   */
   readonly refreshing: boolean
 }
 
