@@ -34,6 +34,17 @@ const commonModules: Plugin = {
   },
 }
 
+/** Node.js loads its own parts where they are first used, so that the browser starts some 5 ms sooner. */
+const partsWhenUsed: Plugin = {
+  name: 'parts-when-used',
+  renderChunk: (code, { name }) =>
+    name === 'index'
+      ? code
+          .replace(/^let (node_\w+) = (require\("node:[^"]+"\));$/gm, 'const $1 = () => $2;')
+          .replace(/\b(node_\w+)\./g, '$1().')
+      : null,
+}
+
 /** How desktops show the program while it runs from here. An installed one brings its own. */
 const icon: Plugin = {
   name: 'icon',
@@ -48,7 +59,12 @@ const sample = { sample: at('packages/sample-deployment/src/serve.ts') }
 
 /** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
-  plugins: [speechLauncher, commonModules, ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon])],
+  plugins: [
+    speechLauncher,
+    commonModules,
+    partsWhenUsed,
+    ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon]),
+  ],
   resolve: { alias },
   define,
   ssr: { noExternal: true, external: NATIVE },
