@@ -5,6 +5,7 @@ import { isUnstableRelease } from '@shared/releaseIdentity'
 import { createReturningClaims, ReturningClaimsProvider } from '@renderer/features/connections'
 import { useAuth } from '@renderer/features/signIn'
 import { Tooltips } from '@renderer/kit/controls/Tooltips'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { Toaster } from '@renderer/kit/toasts/Toaster'
@@ -86,7 +87,7 @@ export function AppWorkspace() {
 function useAutoUpdate({ bridge }: PagePlatform, isMainWindow: boolean): AutoUpdate {
   const [autoUpdate] = useState(() => createAutoUpdate(bridge?.updater))
   useEffect(
-    () => (isMainWindow ? autoUpdate.startAutoUpdateCheck() : undefined),
+    () => (isMainWindow ? onceSeen(autoUpdate.startAutoUpdateCheck) : undefined),
     [autoUpdate, isMainWindow],
   )
   return autoUpdate
@@ -95,7 +96,8 @@ function useAutoUpdate({ bridge }: PagePlatform, isMainWindow: boolean): AutoUpd
 /** Keeps the main process and this person's settings of dictation alike. */
 function useWorkspaceDictation(bridge: LoomwellBridge | undefined, isMainWindow: boolean) {
   useEffect(() => {
-    if (bridge && isMainWindow) void pushSpeechSettings(bridge.speech, localValues)
+    if (!bridge || !isMainWindow) return
+    return onceSeen(() => void pushSpeechSettings(bridge.speech, localValues))
   }, [bridge, isMainWindow])
 
   useEffect(

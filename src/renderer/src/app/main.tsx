@@ -7,7 +7,7 @@ import type { WindowBootstrap } from '@shared/bridge'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { guardDoubleClicks } from '@renderer/kit/controls/doubleClicks'
 import { openMenusByArrowKeys } from '@renderer/kit/controls/menuKeys'
-import { holdStarts } from '@renderer/kit/lib/firstScreen'
+import { holdFirstScreen } from '@renderer/kit/lib/firstScreen'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { Router } from '@renderer/kit/router/Router'
 import { createBrowserHistory, createMemoryHistory } from '@renderer/kit/router/pageHistory'
@@ -76,7 +76,7 @@ async function mountRenderer(platform: PagePlatform) {
     : createBrowserHistory(platform.bridge !== undefined)
 
   // The others wait for what they were opened for, and a page on the web for its deployment.
-  const startRest = bootstrap?.role === 'main' ? holdStarts() : () => {}
+  const startRest = bootstrap?.role === 'main' ? holdFirstScreen() : () => {}
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
     createRoot(root).render(

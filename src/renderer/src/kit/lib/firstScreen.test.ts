@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { holdStarts, startOnceSeen } from './firstScreen'
+import { holdFirstScreen, onceSeen } from './firstScreen'
 
 function work() {
   const steps: string[] = []
@@ -12,14 +12,14 @@ function work() {
 
 it('starts what the first screen begins once people see it, and never what they have left by then', async () => {
   const [kept, left, later] = [work(), work(), work()]
-  const startAll = holdStarts()
-  const stop = startOnceSeen(kept)
-  startOnceSeen(left)()
+  const show = holdFirstScreen()
+  const stop = onceSeen(kept.start)
+  onceSeen(left.start)()
   expect(kept.steps).toEqual([])
 
-  startAll()
+  show()
   await Promise.resolve()
-  startOnceSeen(later)
+  onceSeen(later.start)
   expect([kept, left, later].map(({ steps }) => steps)).toEqual([['started'], [], ['started']])
   stop()
   expect(kept.steps).toEqual(['started', 'stopped'])

@@ -1,27 +1,31 @@
-import type { Startable } from '@shared/startable'
-
 /** What begins once people see the first screen; null as soon as they do. */
 let held: Set<() => void> | null = null
 
-/** Whatever `startOnceSeen` is given waits until the returned function is called. */
-export function holdStarts(): () => void {
-  const starts = new Set<() => void>()
-  held = starts
+/** Whatever `onceSeen` is given waits until the returned function is called. */
+export function holdFirstScreen(): () => void {
+  const begins = new Set<() => void>()
+  held = begins
   return () => {
     held = null
-    // Each by itself: one that fails keeps none from starting.
-    for (const start of starts) queueMicrotask(start)
+    // Each by itself: one that fails keeps none from beginning.
+    for (const begin of begins) queueMicrotask(() => begins.delete(begin) && begin())
   }
 }
 
-/** Starts it, but while the first screen is being drawn only after that: nobody shall wait for it. */
-export function startOnceSeen(wanted: Startable): () => void {
-  if (!held) return wanted.start()
-  const starts = held
-  let stop: () => void = () => starts.delete(start)
-  function start() {
-    stop = wanted.start()
+/**
+ * Begins what the first screen does not show once people see that, so that they need not wait for it. Later screens
+ * begin it at once. Returns a function that ends it, for `useEffect`.
+ */
+export function onceSeen(start: () => void | (() => void)): () => void {
+  let end: void | (() => void)
+  const begin = () => {
+    end = start()
   }
-  starts.add(start)
-  return () => stop()
+  const begins = held
+  if (begins) begins.add(begin)
+  else begin()
+  return () => {
+    begins?.delete(begin)
+    end?.()
+  }
 }

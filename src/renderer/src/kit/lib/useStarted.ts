@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { startOnceSeen } from './firstScreen'
+import { onceSeen } from './firstScreen'
 import type { Startable } from '@shared/startable'
 
 /**
@@ -7,6 +7,6 @@ import type { Startable } from '@shared/startable'
  * `const inbox = useStarted(useMemo(() => createInboxList(connection), [connection]))`
  */
 export function useStarted<Value extends Startable | null>(value: Value): Value {
-  useEffect(() => (value ? startOnceSeen(value) : undefined), [value])
+  useEffect(() => (value ? onceSeen(() => value.start()) : undefined), [value])
   return value
 }

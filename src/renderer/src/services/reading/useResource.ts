@@ -6,7 +6,7 @@ import { latest } from '@shared/async/latest'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
-import { startOnceSeen } from '@renderer/kit/lib/firstScreen'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
 import { type PageMemory, recallFor } from './pageMemory'
@@ -286,7 +286,7 @@ export function useResource<Data>(
   useLayoutEffect(() => {
     resource.configure({ load, pollMs, isFixed, remembered })
   })
-  useEffect(() => (hasLoad ? startOnceSeen(resource) : undefined), [resource, hasLoad, revision])
+  useEffect(() => (hasLoad ? onceSeen(resource.start) : undefined), [resource, hasLoad, revision])
 
   const { refresh, replace } = resource
   return { ...(hasLoad ? state : NOTHING), refresh, replace }

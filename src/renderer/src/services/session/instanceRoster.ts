@@ -5,6 +5,7 @@ import type {
   LoomwellBridge,
   PublicRoster,
 } from '@shared/bridge'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 
 export interface RosterState extends PublicRoster {
@@ -98,8 +99,8 @@ export function createInstanceRoster(bridge: RosterBridge | undefined): Instance
           const isBackground = instanceId !== store.getState().activeId
           if (channel === 'notifications' && isBackground) setBadge(instanceId)
         }),
+        onceSeen(() => void read()),
       ]
-      void read()
       return () => subscriptions.forEach((unsubscribe) => unsubscribe())
     },
     async switch(instanceId) {

@@ -47,7 +47,7 @@ export function createRosterRunner(
 
   function show({ step, instance, signedIn, ...screen }: RosterScreen) {
     awaitSession(screen.awaited)
-    if (instance) shown.select(originOf(instance), instance.id)
+    if (instance) shown.select(originOf(instance), instance.id, signedIn !== null)
     else if (binding.detour?.kind !== 'connecting') shown.clear()
     session.show(instance && signedIn && { ...signedIn, apiBase: instance.baseUrl })
     store.setState(({ otherDeployments, loomwellUrlInput }) => ({

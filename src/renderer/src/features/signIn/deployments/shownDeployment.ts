@@ -1,4 +1,5 @@
 import { latest } from '@shared/async/latest'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import { defaultAuthRuntimeConfig, readAuthRuntimeConfig } from '@renderer/services/loomwell/auth'
 import {
   defaultPublicCapability,
@@ -24,8 +25,11 @@ export interface ShownDeployment {
 
 export interface ShownDeployments {
   current(): ShownDeployment | null
-  /** Reads what the deployment offers, unless the window shows it already. */
-  select(origin: string, instanceId: string | null): ShownDeployment
+  /**
+   * Reads what the deployment offers, unless the window shows it already. Whoever is signed in sees nothing of that, and
+   * their workspace comes first.
+   */
+  select(origin: string, instanceId: string | null, isSignedIn?: boolean): ShownDeployment
   clear(): void
 }
 
@@ -50,8 +54,9 @@ export function createShownDeployments({
   let current: ShownDeployment | null = null
   let isConfigMissing = false
 
-  async function readConfig(transport: LoomwellTransport, signal: AbortSignal) {
+  async function readConfig(transport: LoomwellTransport, signal: AbortSignal, isSignedIn = false) {
     isConfigMissing = false
+    if (isSignedIn) await new Promise<void>(onceSeen)
     const capability = readPublicCapability(transport)
     try {
       const authRuntimeConfig = await readAuthRuntimeConfig(transport)
@@ -77,7 +82,7 @@ export function createShownDeployments({
 
   return {
     current: () => current,
-    select(origin, instanceId) {
+    select(origin, instanceId, isSignedIn) {
       if (current?.origin === origin && current.instanceId === instanceId) {
         if (isConfigMissing) readMissingConfig(current)
         return current
@@ -90,7 +95,7 @@ export function createShownDeployments({
         authConfigReady: false,
         registrationChallenge: challenges.read(origin),
       })
-      const configRead = readConfig(transport, signal)
+      const configRead = readConfig(transport, signal, isSignedIn)
       configRead.catch(() => undefined)
       current = { origin, instanceId, transport, signal, configRead }
       return current
