@@ -83,5 +83,5 @@ export function read(bytes: Uint8Array): unknown {
   })
   const text = new TextDecoder().decode(pieces.pop())
   if (pieces.length === 0) return JSON.parse(text)
-  return JSON.parse(text, (_key, value) => pieces[value?.[BYTES]] ?? value)
+  return JSON.parse(text, (_key, value) => pieces[Number(value?.[BYTES])] ?? value)
 }
