@@ -1,15 +1,16 @@
 import type { PageHost } from '@loomwell/desktop-host/page'
-import { expect, it } from 'vitest'
+import { isRecord } from '@shared/json/records'
+import { expect, it, vi } from 'vitest'
 import { createLoomwellBridge } from './loomwell'
 import { createMeetingOverlayBridge } from './overlays'
 
-function fakeHost() {
+function fakeHost(answer: (channel: string) => unknown = () => ({ role: 'main' })) {
   const sent: unknown[][] = []
   const listeners: ((...payload: unknown[]) => void)[] = []
   const host: PageHost = {
     async request(...message) {
       sent.push(message)
-      return { role: 'main' }
+      return answer(message[0])
     },
     note: (...message) => void sent.push(message),
     on(_, listener) {
@@ -70,4 +71,24 @@ it('asks ahead for what the page needs first, and again once that is out of date
   push({})
   await later.list()
   expect(questions()).toBe(4)
+})
+
+it.each([
+  ['main', 'asks ahead for the lists of the workspace, once', 1],
+  ['chat', 'asks for no lists that a chat has no place for', 0],
+])('in a %s window %s', async (role, _, asked) => {
+  const answers: Record<string, unknown> = {
+    'document-window:get-bootstrap': { role },
+    'instances:getActiveSession': { accessToken: 't' },
+  }
+  const { host, sent } = fakeHost((channel) => answers[channel])
+  const { invoke } = createLoomwellBridge(host, 'Linux')
+  const list = 'loomwell_chat_conversation_list'
+  const questions = () =>
+    sent.filter(([, envelope]) => isRecord(envelope) && envelope.command === list).length
+  await vi.waitFor(() => expect(questions()).toBe(asked))
+  await invoke(list, { limit: 5, accessToken: 't' })
+  expect(questions()).toBe(1)
+  await invoke(list, { limit: 5, accessToken: 't' })
+  expect(questions()).toBe(2)
 })

@@ -1,18 +1,18 @@
 import type { PageHost } from '@loomwell/desktop-host/page'
 import type { LoomwellBridge } from '@shared/bridge'
 import { askAhead, createForwarders } from './forwarders'
+import { invokeAhead } from './invokeAhead'
 import { meetingsBridge, speechBridge } from './speech'
 
 const TEXT_SCALES = [1, 1.125, 1.25]
 
 export function createLoomwellBridge(host: PageHost, platform: string): LoomwellBridge {
   const { ask, listen, note } = createForwarders(host)
-  const invoke = ask('loomwell:invoke')
   const getBootstrap = askAhead(host, 'document-window:get-bootstrap')
   const notifyChatCompleted = ask('chat:completion-notification')
 
   return {
-    invoke: (command, args) => invoke({ command, args }),
+    invoke: invokeAhead(host),
     async getPathForFile(file) {
       if (!(file instanceof File)) throw new Error('Only files have a path.')
       return host.pathOfFile(file)

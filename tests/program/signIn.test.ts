@@ -56,6 +56,17 @@ it('keeps a person signed in after a restart, with a new token that only the key
   await second.quit()
 })
 
+it('asks once for the lists of the workspace, before its scripts are there', async () => {
+  deployment.traffic.clear()
+  const { page, quit } = await user.run()
+  await page.getByRole('button', { name: 'New chat' }).first().waitFor()
+  await page.waitForLoadState('networkidle')
+  const lists = ['chat-conversations', 'chat-projects', 'pinned-applications']
+  const asked = lists.map((list) => deployment.traffic.to('GET', `/v1/${list}`).length)
+  expect(asked).toEqual([1, 1, 1])
+  await quit()
+})
+
 it('opens where its window stood last', async () => {
   const first = await user.run()
   const devTools = await first.page.context().newCDPSession(first.page)

@@ -76,7 +76,7 @@ async function mountRenderer(platform: PagePlatform) {
     : createBrowserHistory(platform.bridge !== undefined)
 
   // The others wait for what they were opened for, and a page on the web for its deployment.
-  const startRest = bootstrap?.role === 'main' ? holdFirstScreen() : () => {}
+  const showFirstScreen = bootstrap?.role === 'main' ? holdFirstScreen() : null
   // At once with what its effects change, so that nobody sees a screen that is not the right one.
   flushSync(() =>
     createRoot(root).render(
@@ -95,9 +95,10 @@ async function mountRenderer(platform: PagePlatform) {
       </StrictMode>,
     ),
   )
-  const shown = painted().then(() => platform.bridge?.app.signalReady())
-  await withTimeLimit(platform.clock, FIRST_SCREEN_MS, () => shown).catch(() => undefined)
-  startRest()
+  void painted().then(() => platform.bridge?.app.signalReady())
+  await showFirstScreen?.(() =>
+    withTimeLimit(platform.clock, FIRST_SCREEN_MS, painted).catch(() => undefined),
+  )
 }
 
 async function loadTypeface() {

@@ -1,5 +1,6 @@
 import { createContext, useContext, useEffect, useMemo, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import { DEFAULT_BRANDING, type DeploymentBranding } from '@renderer/services/session/branding'
 import { usePlatform } from '@renderer/services/session/platform'
 
@@ -32,14 +33,16 @@ function useAnsweredBranding(baseUrl: string | null): DeploymentBranding | null 
 
   useEffect(() => {
     if (!baseUrl) return
-    let isCurrent = true
-    void brandings.fetchDeploymentBranding(baseUrl).then((branding) => {
-      // One that does not answer just now is still called what it was.
-      if (isCurrent && branding.resolved) setAnswered({ baseUrl, branding })
+    return onceSeen(() => {
+      let isCurrent = true
+      void brandings.fetchDeploymentBranding(baseUrl).then((branding) => {
+        // One that does not answer just now is still called what it was.
+        if (isCurrent && branding.resolved) setAnswered({ baseUrl, branding })
+      })
+      return () => {
+        isCurrent = false
+      }
     })
-    return () => {
-      isCurrent = false
-    }
   }, [brandings, baseUrl, version])
 
   return answered?.baseUrl === baseUrl ? answered.branding : null

@@ -1,5 +1,6 @@
 import type { ActiveRecordingState, LoomwellBridge } from '@shared/bridge'
 import { useEffect, useState } from 'react'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import { usePlatform } from '@renderer/services/session/platform'
 
 /** Tells which recording is running, now and after each change. Returns a function that ends this. */
@@ -34,8 +35,10 @@ export function useIsRecording(): boolean {
   useEffect(
     () =>
       bridge &&
-      followActiveRecording(bridge.meetings, (active) =>
-        setIsRecording(active?.status === 'recording'),
+      onceSeen(() =>
+        followActiveRecording(bridge.meetings, (active) =>
+          setIsRecording(active?.status === 'recording'),
+        ),
       ),
     [bridge],
   )

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { holdFirstScreen, onceSeen } from './firstScreen'
+import { firstPaint, holdFirstScreen, onceSeen } from './firstScreen'
 
 function work() {
   const steps: string[] = []
@@ -10,15 +10,21 @@ function work() {
   return { steps, start }
 }
 
-it('starts what the first screen begins once people see it, and never what they have left by then', async () => {
+it('asks for what the first screen shows once it is painted, and begins the rest once its answers are', async () => {
   const [kept, left, later] = [work(), work(), work()]
+  const seen: string[] = []
   const show = holdFirstScreen()
+  void firstPaint()?.then(() => seen.push('asked'))
   const stop = onceSeen(kept.start)
   onceSeen(left.start)()
-  expect(kept.steps).toEqual([])
 
-  show()
+  await show(async () => {
+    await new Promise(setImmediate)
+    seen.push(`painted, ${kept.steps.length} started`)
+  })
   await Promise.resolve()
+  expect(seen).toEqual(['painted, 0 started', 'asked', 'painted, 0 started'])
+  expect(firstPaint()).toBeUndefined()
   onceSeen(later.start)
   expect([kept, left, later].map(({ steps }) => steps)).toEqual([['started'], [], ['started']])
   stop()

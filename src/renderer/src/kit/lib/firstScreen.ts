@@ -1,16 +1,33 @@
-/** What begins once people see the first screen; null as soon as they do. */
-let held: Set<() => void> | null = null
+interface FirstScreen {
+  /** Resolves when people see it, still without what it has to ask for. */
+  readonly painted: Promise<void>
+  /** What begins when its answers can be seen, too. */
+  readonly begins: Set<() => void>
+}
 
-/** Whatever `onceSeen` is given waits until the returned function is called. */
-export function holdFirstScreen(): () => void {
-  const begins = new Set<() => void>()
-  held = begins
-  return () => {
+/** Null once people see all of it. */
+let held: FirstScreen | null = null
+
+/** Has the first screen wait for nothing. What it holds back begins with the returned function, which waits for `paint`. */
+export function holdFirstScreen(): (paint: () => Promise<void>) => Promise<void> {
+  const begins: FirstScreen['begins'] = new Set()
+  let show = () => {}
+  held = { painted: new Promise((resolve) => (show = resolve)), begins }
+  return async (paint) => {
+    await paint()
+    show()
+    await paint()
     held = null
     // Each by itself: one that fails keeps none from beginning.
     for (const begin of begins) queueMicrotask(() => begins.delete(begin) && begin())
   }
 }
+
+/**
+ * Whoever asks for what the first screen shows waits for this, so that people see it without waiting for the questions.
+ * Later there is nothing to wait for: what is sent then goes out at once, also from a page that closes.
+ */
+export const firstPaint = (): Promise<void> | undefined => held?.painted
 
 /**
  * Begins what the first screen does not show once people see that, so that they need not wait for it. Later screens
@@ -21,7 +38,7 @@ export function onceSeen(start: () => void | (() => void)): () => void {
   const begin = () => {
     end = start()
   }
-  const begins = held
+  const begins = held?.begins
   if (begins) begins.add(begin)
   else begin()
   return () => {

@@ -1,4 +1,5 @@
 import type { PublicInstance } from '@shared/bridge'
+import { onceSeen } from '@renderer/kit/lib/firstScreen'
 import { orSameAsBefore } from '@renderer/kit/lib/sameContent'
 import type { AuthBridge, AuthContext } from '../authContext'
 import type { CurrentSession } from './currentSession'
@@ -35,10 +36,12 @@ export function createRosterRunner(
   let awaited: string | null = null
   let cancelCheck = () => {}
   // A window that does not know had better change nothing.
-  const isMainWindow = bridge.window.isDocumentWindow().then(
-    (isAuxiliary) => !isAuxiliary,
-    () => false,
-  )
+  const isMainWindow = new Promise<void>(onceSeen)
+    .then(() => bridge.window.isDocumentWindow())
+    .then(
+      (isAuxiliary) => !isAuxiliary,
+      () => false,
+    )
 
   function change(part: Partial<Binding>) {
     binding = rebind(binding, part)

@@ -3,6 +3,7 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import { createTestClock } from '@shared/testing/testClock'
 import { testSession } from '@shared/testing/testSession'
+import { holdFirstScreen } from '@renderer/kit/lib/firstScreen'
 import { systemClock } from '@shared/time/clock'
 import {
   parseLoomwellHttpError,
@@ -111,6 +112,22 @@ describe('requests to a deployment', () => {
     ])
     expect(late).toMatchObject(Array(3).fill({ reason: { name: 'AbortError' } }))
     expect(deployment.traffic.requests).toHaveLength(sent)
+  })
+
+  it('wait until the first screen is painted, unless it is there for signing in', async () => {
+    const show = holdFirstScreen()
+    const ask = (of: object) =>
+      createLoomwellTransport(
+        { apiBase: apiBaseUrl(deployment.origin), ...of },
+        onWeb,
+      ).fetchLoomwellJson('/health')
+    const health = () => deployment.traffic.to('GET', '/v1/health').length
+    await ask({})
+    const answer = ask(session())
+    expect(health()).toBe(1)
+    await show(async () => undefined)
+    await answer
+    expect(health()).toBe(2)
   })
 
   it('show the token to no other server than the deployment', async () => {

@@ -18,6 +18,7 @@ import {
 import { changesPages } from '@shared/loomwellProtocol/commands'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
+import { firstPaint } from '@renderer/kit/lib/firstScreen'
 import { hasNewerToken } from '../../session/refusedToken'
 import {
   httpErrorFromFailure,
@@ -126,6 +127,8 @@ export function createLoomwellTransport(
 
   /** Sends nothing for a session that has ended, and then ends the wait for what was sent. */
   async function whileSignedIn<T>(send: () => Promise<T>, signal?: AbortSignal): Promise<T> {
+    const paint = newestToken() && firstPaint()
+    if (paint) await paint
     ended?.throwIfAborted()
     return untilAborted(send(), ended, signal)
   }
