@@ -16,14 +16,17 @@ interface BrandingProviderProps {
 }
 
 export function BrandingProvider({ baseUrl, children }: BrandingProviderProps) {
-  const answered = useAnsweredBranding(baseUrl)
   const remembered = useRememberedBranding(baseUrl)
+  const answered = useAnsweredBranding(baseUrl, remembered !== null)
   const branding = answered ?? remembered ?? DEFAULT_BRANDING
   return <BrandingContext value={branding}>{children}</BrandingContext>
 }
 
 /** What the deployment has said. Nobody shall sign in to one under the name of another. */
-function useAnsweredBranding(baseUrl: string | null): DeploymentBranding | null {
+function useAnsweredBranding(
+  baseUrl: string | null,
+  isRemembered: boolean,
+): DeploymentBranding | null {
   const { brandings } = usePlatform()
   const version = useStore(brandings.version)
   const [answered, setAnswered] = useState<{
@@ -33,7 +36,7 @@ function useAnsweredBranding(baseUrl: string | null): DeploymentBranding | null 
 
   useEffect(() => {
     if (!baseUrl) return
-    return onceSeen(() => {
+    const ask = () => {
       let isCurrent = true
       void brandings.fetchDeploymentBranding(baseUrl).then((branding) => {
         // One that does not answer just now is still called what it was.
@@ -42,8 +45,9 @@ function useAnsweredBranding(baseUrl: string | null): DeploymentBranding | null 
       return () => {
         isCurrent = false
       }
-    })
-  }, [brandings, baseUrl, version])
+    }
+    return isRemembered ? onceSeen(ask) : ask()
+  }, [brandings, baseUrl, version, isRemembered])
 
   return answered?.baseUrl === baseUrl ? answered.branding : null
 }
