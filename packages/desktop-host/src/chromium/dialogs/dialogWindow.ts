@@ -45,8 +45,11 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
 }
 
 async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
-  const { page } = window
+  const { page, targetId } = window
+  const look = style.replace('light dark', theme)
   await Promise.all([
+    // Until its page comes, the window would show the theme that the browser was started with.
+    page.send('Page.setDocumentContent', { frameId: targetId, html: look }),
     page.send('Page.enable'),
     page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     page.send('Runtime.enable'),
@@ -58,7 +61,7 @@ async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
     place(window, dialog),
   ])
   await page.send('Runtime.runIfWaitingForDebugger')
-  const html = dialog.html.replace('<!-- style.html -->', style.replace('light dark', theme))
+  const html = dialog.html.replace('<!-- style.html -->', look)
   await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
   await fit(window)
   await page.send('Page.bringToFront')
