@@ -1,6 +1,5 @@
 import type { PageHost } from '@loomwell/desktop-host/page'
-import { isRecord } from '@shared/json/records'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { createLoomwellBridge } from './loomwell'
 import { createMeetingOverlayBridge } from './overlays'
 
@@ -58,37 +57,48 @@ it('gives the page a start record that it cannot change', async () => {
   expect(Object.isFrozen(bootstrap)).toBe(true)
 })
 
-it('asks ahead for what the page needs first, and again once that is out of date', async () => {
-  const { host, sent, push } = fakeHost()
-  const { instances } = createLoomwellBridge(host, 'Linux')
-  const questions = () => sent.filter(([channel]) => channel === 'instances:list').length
-  await instances.list()
-  expect(questions()).toBe(1)
-  await instances.list()
-  expect(questions()).toBe(2)
+const LIST = 'loomwell_chat_conversation_list'
+const WORDS = { limit: 5, accessToken: 't' }
+const ROSTER = { activeId: 'i', activeIdentity: { id: 'u' }, activeAccessToken: 't' }
 
-  const later = createLoomwellBridge(host, 'Linux').instances
-  push({})
-  await later.list()
-  expect(questions()).toBe(4)
+/** A page of the program whose first answers have come before its scripts. */
+async function openPage(role: string) {
+  const page = fakeHost((channel) => (channel === 'instances:list' ? ROSTER : { role }))
+  const bridge = createLoomwellBridge(page.host, 'Linux')
+  await new Promise(setImmediate)
+  /** How often the program was asked on a channel, or for the list of chats. */
+  const asked = (what: string) =>
+    page.sent.filter((sent) => JSON.stringify(sent).includes(what)).length
+  return { ...page, ...bridge, asked }
+}
+
+it('has asked for what the first screen shows, and gives each answer once', async () => {
+  const { instances, drafts, invoke, asked } = await openPage('main')
+  for (const times of [1, 2]) {
+    await Promise.all([
+      instances.list(),
+      drafts.read({ instanceId: 'i', userId: 'u' }),
+      invoke(LIST, WORDS),
+    ])
+    expect(['instances:list', 'drafts:read', LIST].map(asked)).toEqual([times, times, times])
+  }
 })
 
-it.each([
-  ['main', 'asks ahead for the lists of the workspace, once', 1],
-  ['chat', 'asks for no lists that a chat has no place for', 0],
-])('in a %s window %s', async (role, _, asked) => {
-  const answers: Record<string, unknown> = {
-    'document-window:get-bootstrap': { role },
-    'instances:getActiveSession': { accessToken: 't' },
-  }
-  const { host, sent } = fakeHost((channel) => answers[channel])
-  const { invoke } = createLoomwellBridge(host, 'Linux')
-  const list = 'loomwell_chat_conversation_list'
-  const questions = () =>
-    sent.filter(([, envelope]) => isRecord(envelope) && envelope.command === list).length
-  await vi.waitFor(() => expect(questions()).toBe(asked))
-  await invoke(list, { limit: 5, accessToken: 't' })
-  expect(questions()).toBe(1)
-  await invoke(list, { limit: 5, accessToken: 't' })
-  expect(questions()).toBe(2)
+it('answers with nothing that has changed since, or that was asked in other words', async () => {
+  const { instances, personalValues, invoke, push, asked } = await openPage('main')
+  const news = { ...ROSTER, activeId: 'j' }
+  push(news)
+  expect(await instances.list()).toBe(news)
+  await personalValues.read()
+  expect(['instances:list', 'personalValues:read'].map(asked)).toEqual([1, 2])
+
+  await invoke(LIST, { ...WORDS, accessToken: 'of another person' })
+  await invoke('loomwell_pinned_apps_upsert', {})
+  await invoke('loomwell_pinned_apps_list', { accessToken: 't' })
+  expect([LIST, 'loomwell_pinned_apps_list'].map(asked)).toEqual([2, 2])
+})
+
+it('asks for no lists in a window that has no place for them', async () => {
+  const { asked } = await openPage('chat')
+  expect(asked(LIST)).toBe(0)
 })

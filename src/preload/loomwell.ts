@@ -1,18 +1,19 @@
 import type { PageHost } from '@loomwell/desktop-host/page'
 import type { LoomwellBridge } from '@shared/bridge'
-import { askAhead, createForwarders } from './forwarders'
-import { invokeAhead } from './invokeAhead'
+import { withFirstAnswers } from './firstAnswers'
+import { createForwarders } from './forwarders'
 import { meetingsBridge, speechBridge } from './speech'
 
 const TEXT_SCALES = [1, 1.125, 1.25]
 
 export function createLoomwellBridge(host: PageHost, platform: string): LoomwellBridge {
-  const { ask, listen, note } = createForwarders(host)
-  const getBootstrap = askAhead(host, 'document-window:get-bootstrap')
+  const { ask, listen, note } = createForwarders(withFirstAnswers(host))
+  const invoke = ask('loomwell:invoke')
+  const getBootstrap = ask('document-window:get-bootstrap')
   const notifyChatCompleted = ask('chat:completion-notification')
 
   return {
-    invoke: invokeAhead(host),
+    invoke: (command, args) => invoke({ command, args }),
     async getPathForFile(file) {
       if (!(file instanceof File)) throw new Error('Only files have a path.')
       return host.pathOfFile(file)
@@ -22,7 +23,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
     on: (channel, listener) => listen(channel)(listener),
 
     instances: {
-      list: askAhead(host, 'instances:list', 'instances:changed'),
+      list: ask('instances:list'),
       add: ask('instances:add'),
       switch: ask('instances:switch'),
       signOut: ask('instances:signOut'),
@@ -39,7 +40,7 @@ export function createLoomwellBridge(host: PageHost, platform: string): Loomwell
       onChanged: listen('drafts:changed'),
     },
     personalValues: {
-      read: askAhead(host, 'personalValues:read', 'personalValues:changed'),
+      read: ask('personalValues:read'),
       write: ask('personalValues:write'),
       onChanged: listen('personalValues:changed'),
     },

@@ -56,10 +56,14 @@ it('keeps a person signed in after a restart, with a new token that only the key
   await second.quit()
 })
 
-it('asks once for the lists of the workspace, before its scripts are there', async () => {
+it('asks only once for the lists of the workspace', async () => {
+  const first = await user.run(`--deployment=${deployment.origin}`)
+  await signIn(first.page, 'ines@northlight.example')
+  await emailOfUser(first.page)
+  await first.quit()
   deployment.traffic.clear()
   const { page, quit } = await user.run()
-  await page.getByRole('button', { name: 'New chat' }).first().waitFor()
+  await page.getByText('General', { exact: true }).waitFor()
   await page.waitForLoadState('networkidle')
   const lists = ['chat-conversations', 'chat-projects', 'pinned-applications']
   const asked = lists.map((list) => deployment.traffic.to('GET', `/v1/${list}`).length)

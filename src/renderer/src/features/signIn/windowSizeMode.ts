@@ -1,5 +1,5 @@
 import type { LoomwellBridge } from '@shared/bridge'
-import { onceSeen } from '@renderer/kit/lib/firstScreen'
+import { firstPaint } from '@renderer/kit/lib/firstScreen'
 import {
   authWindowMinSize,
   authWindowTargetSize,
@@ -22,7 +22,7 @@ export async function syncWindowSizeMode(
   if (!bridge) return
   const steps = isAuthMode ? shrink(bridge, shouldSaveCurrentMainState) : giveBack(bridge)
   try {
-    await new Promise<void>(onceSeen)
+    await firstPaint()
     if (await bridge.window.isDocumentWindow()) return
     // Each step is a look at whether a newer decision has taken over.
     while (!isCancelled() && !(await steps.next()).done);

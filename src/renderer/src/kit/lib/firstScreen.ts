@@ -1,14 +1,17 @@
 interface FirstScreen {
-  /** Resolves when people see it, still without what it has to ask for. */
+  /** Resolves when people see it, and its questions may go out. */
   readonly painted: Promise<void>
-  /** What begins when its answers can be seen, too. */
+  /** What begins after that. */
   readonly begins: Set<() => void>
 }
 
 /** Null once people see all of it. */
 let held: FirstScreen | null = null
 
-/** Has the first screen wait for nothing. What it holds back begins with the returned function, which waits for `paint`. */
+/**
+ * Until people see the first screen nothing else takes its time: questions go out after its first `paint`, and the rest
+ * begins after the second, which shows the answers that are there by then.
+ */
 export function holdFirstScreen(): (paint: () => Promise<void>) => Promise<void> {
   const begins: FirstScreen['begins'] = new Set()
   let show = () => {}

@@ -1,5 +1,6 @@
 import type { Check } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
+import { firstPaint } from '@renderer/kit/lib/firstScreen'
 import { CLIENT_ID } from '../loomwell/clientId'
 import type { Connection } from '../session/connection'
 import { announcePage, openPages } from './openPages'
@@ -37,7 +38,10 @@ export function keptValuesOf<Value>(
       .catch((failure: unknown) => console.warn('Unable to keep an unsaved text.', failure))
   }
 
-  const readAll = () => drafts.read(owner).catch((): Record<string, string> => ({}))
+  async function readAll(): Promise<Record<string, string>> {
+    await firstPaint()
+    return drafts.read(owner).catch(() => ({}))
+  }
   const ofOthers = async () =>
     Object.entries(await readAll()).filter(
       ([key]) => key.startsWith(`${kind}:`) && !ownKeys.has(key),

@@ -1,7 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { LoomwellBridge } from '@shared/bridge'
 import { systemClock } from '@shared/time/clock'
-import { firstPaint } from '@renderer/kit/lib/firstScreen'
 import { createWorkspaceEvents } from '../loomwell/workspaceEvents'
 import type { WebCommands } from '../loomwell/transport'
 import { socketsOf } from '../sockets/socket'
@@ -27,20 +26,11 @@ export function createPagePlatform(webCommands: WebCommands): PagePlatform {
     openSocket: socketsOf(WebSocket),
     events: createWorkspaceEvents(),
     otherWindows: new BroadcastChannel('loomwell.changes'),
-    drafts: bridge ? heldDrafts(bridge.drafts) : createPageDraftKeeper(),
+    drafts: bridge?.drafts ?? createPageDraftKeeper(),
     roster: createInstanceRoster(bridge),
     brandings: createBrandings(transport),
   }
 }
-
-/** The first screen does not wait for the texts that somebody has begun. */
-const heldDrafts = (drafts: LoomwellBridge['drafts']): LoomwellBridge['drafts'] => ({
-  ...drafts,
-  async read(owner) {
-    await firstPaint()
-    return drafts.read(owner)
-  },
-})
 
 export const PlatformContext = createContext<PagePlatform | null>(null)
 

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
 import { createTestClock } from '@shared/testing/testClock'
@@ -116,6 +117,7 @@ describe('requests to a deployment', () => {
 
   it('wait until the first screen is painted, unless it is there for signing in', async () => {
     const show = holdFirstScreen()
+    atEnd(() => show(async () => undefined))
     const ask = (of: object) =>
       createLoomwellTransport(
         { apiBase: apiBaseUrl(deployment.origin), ...of },
