@@ -1,5 +1,3 @@
-import { execFileSync } from 'node:child_process'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { eventually } from '../support/eventually'
@@ -243,20 +241,6 @@ it('opens again after the last window closed', async () => {
 
   window = await test.openWindow()
   expect(await test.run(window, 'document.title')).toBe('A page of the program')
-})
-
-it('closes when another program destroys it', async () => {
-  // Nobody can see from outside when the program begins to follow a new window.
-  await eventually(async () => {
-    const other = test.host.windows.create({ width: 700, height: 300 })
-    const closed = hasClosed(other)
-    await other.loadPage()
-    await test.drive(other, (page) => page.waitForLoadState('networkidle'))
-    await sleep(200)
-    execFileSync('xdotool', ['search', '--classname', '_700x300$', 'windowclose'])
-    const isLate = sleep(1000).then(() => Promise.reject(new Error('The page is still there.')))
-    await Promise.race([closed, isLate])
-  })
 })
 
 const crashBrowser = (justBefore = () => {}) =>

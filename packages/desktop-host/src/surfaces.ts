@@ -34,10 +34,5 @@ export interface Surfaces {
   pointer(): Promise<{ x: number; y: number }>
   /** The window that gets what a person types, if any does, and whose it is. */
   focusedWindow(): Promise<{ id: number; processId: number | null; program: string } | null>
-  /**
-   * Tells when the new window of this process and kind is gone, whoever destroyed it. Two that are new look
-   * alike, so neither is followed.
-   */
-  followWindow(processId: number, kind: string, onDestroyed: () => void): Promise<void>
   close(): void
 }

@@ -8,7 +8,7 @@ import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
 import { ruleRequests, type RequestRules, type WindowDocument, type WindowRules } from './requests'
 import { readFramedPage, readHeldFile } from './strangers'
-import { ChromiumWindow, kindOf, navigate } from './window'
+import { ChromiumWindow, navigate } from './window'
 
 export interface ProgramWindowDeps {
   browser: Browser
@@ -16,8 +16,6 @@ export interface ProgramWindowDeps {
   rules: RequestRules
   developerTools: boolean
   neighbourhood: Neighbourhood
-  /** Another program can destroy a window. The browser does not notice, and would keep its page unseen. */
-  closeWithWindow(page: ProtocolSession, kind: string): Promise<void>
 }
 
 const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
@@ -45,13 +43,6 @@ export class ProgramWindow extends ChromiumWindow {
       if (name !== 'firstPaint' || frameId !== targetId || !hasPage) return
       stopWaiting()
       this.events.firstFrame.emit()
-    })
-    page.on('Page.lifecycleEvent', ({ name, frameId }) => {
-      // Not while the page still loads: it would have to wait.
-      if (name !== 'networkIdle' || frameId !== targetId || !hasPage) return
-      this.deps.closeWithWindow(page, kindOf(this.options)).catch(() => {
-        // There is no display that tells.
-      })
     })
     page.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
       if (frameId === targetId) this.url = url

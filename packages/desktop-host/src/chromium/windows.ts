@@ -47,14 +47,6 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     bridge,
     developerTools,
     neighbourhood,
-    async closeWithWindow(page, kind) {
-      const { followWindow } = await options.connectSurfaces()
-      await followWindow(await browser.processId(), kind, () => {
-        page.send('Page.close').catch(() => {
-          // It closed as usual.
-        })
-      })
-    },
     rules: {
       origin,
       admittedOrigins: () => admittedOrigins(),

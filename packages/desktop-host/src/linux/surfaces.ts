@@ -15,8 +15,8 @@ const ROOT_FOCUS = 1
 export async function connectSurfaces(): Promise<Surfaces> {
   const display = await connectDisplay()
   const { default: x11 } = await import('x11')
-  const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow } = x11.eventMask
-  const { StructureNotify, SubstructureNotify } = x11.eventMask
+  const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow, SubstructureNotify } =
+    x11.eventMask
   const X = display.client
   const [screen] = display.screen
   const visual = Object.values(screen?.depths[32] ?? {}).find(
@@ -36,14 +36,8 @@ export async function connectSurfaces(): Promise<Surfaces> {
   const listeners = new Map<number, (event: PointerEvent) => void>()
   /** The display forgets what stands in a window that is hidden or covered. */
   const redraws = new Map<number, () => void>()
-  /** What to do when a window of the browser is gone. */
-  const followed = new Map<number, () => void>()
   X.on('event', (event) => {
     if (event.name === 'Expose') redraws.get(event.wid)?.()
-    if (event.name === 'DestroyNotify') {
-      followed.get(event.wid)?.()
-      followed.delete(event.wid)
-    }
     const pointerEvent = toPointerEvent(event)
     if (pointerEvent) listeners.get(event.wid)?.(pointerEvent)
   })
@@ -101,21 +95,6 @@ export async function connectSurfaces(): Promise<Surfaces> {
     return owner?.value[0] ?? null
   }
 
-  /** Looks into frames, too: window managers put one around each window. */
-  async function findWindows(kind: string, parent = root): Promise<number[]> {
-    const { children } = await ask<{ children: number[] }>((done) => X.QueryTree(parent, done))
-    const { WM_CLASS = 0, STRING = 0 } = X.atoms
-    const found = children.map(async (window) => {
-      const { data } = await ask<{ data: Buffer }>((done) =>
-        X.GetProperty(0, window, WM_CLASS, STRING, 0, 100, done),
-      )
-      const [name = ''] = String(data).split('\0')
-      return name.endsWith(`_${kind}`) ? window : findWindows(kind, window)
-    })
-    // Some are gone before they are asked.
-    return (await Promise.all(found.map((each) => each.catch(() => [])))).flat()
-  }
-
   const askDisplay = () => ask<{ focus: number }>((done) => X.GetInputFocus(done))
 
   const keepUnseen: Surfaces['keepUnseen'] = async (processId, openWindow) => {
@@ -165,15 +144,6 @@ export async function connectSurfaces(): Promise<Surfaces> {
       if (id <= ROOT_FOCUS) return null
       const processId = await processOf(id)
       return { id, processId, program: await programOf(processId) }
-    },
-    async followWindow(processId, kind, onDestroyed) {
-      const windows = await findWindows(kind)
-      const owners = await Promise.all(windows.map(processOf))
-      const isNew = (id: number, at: number) => owners[at] === processId && !followed.has(id)
-      const [window, ...others] = windows.filter(isNew)
-      if (!window || others.length > 0) return
-      followed.set(window, onDestroyed)
-      X.ChangeWindowAttributes(window, { eventMask: StructureNotify })
     },
     close: () => X.terminate(),
   }

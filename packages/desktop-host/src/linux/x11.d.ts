@@ -47,16 +47,6 @@ declare module 'x11' {
     atoms: Record<string, number>
     AllocID(): number
     InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void
-    QueryTree(window: number, done: Done<{ children: number[] }>): void
-    GetProperty(
-      remove: number,
-      window: number,
-      name: number,
-      type: number,
-      offset: number,
-      length: number,
-      done: Done<{ data: Buffer }>,
-    ): void
     QueryPointer(window: number, done: Done<{ rootX: number; rootY: number }>): void
     GetInputFocus(done: Done<{ focus: number }>): void
     SetSelectionOwner(owner: number, selection: number, time: number): void
@@ -129,7 +119,6 @@ declare module 'x11' {
       | 'ButtonPress'
       | 'ButtonRelease'
       | 'LeaveWindow'
-      | 'StructureNotify'
       | 'SubstructureNotify',
       number
     >
