@@ -200,3 +200,112 @@ it('says how a connect ended on a page of Google, which names no section', async
   await page.getByRole('heading', { name: 'Apps' }).waitFor()
   await notice(page).getByText('Access denied').waitFor()
 })
+
+const press = (page: Page, name: string | RegExp) => button(page, name).first().click()
+async function openSupplierCall(page: Page) {
+  const name = 'Summary of the supplier call'
+  await page.locator('.conversation-row').filter({ hasText: name }).click()
+  return name
+}
+
+it.each([
+  [
+    'a workflow is deleted',
+    {
+      settings: 'Settings · Account',
+      from: '/workflows',
+      request: { method: 'DELETE', path: /^\/v1\/workflows\// },
+      async begin(page: Page) {
+        await page.getByRole('link', { name: 'Weekly launch report', exact: true }).first().click()
+        await press(page, 'Workflow actions')
+        await page.getByRole('menuitem', { name: 'Delete Weekly launch report' }).click()
+        await press(page, 'Delete workflow')
+      },
+      result: (page: Page) => page.getByLabel('Search workflows').first(),
+      address: /^\/workflows$/,
+    },
+  ],
+  [
+    'a workflow is made',
+    {
+      settings: 'Admin',
+      from: '/workflows',
+      request: { method: 'POST', path: '/v1/workflows' },
+      begin: (page: Page) => press(page, 'New workflow'),
+      result: (page: Page) => page.getByLabel('Workflow Builder message').first(),
+      address: /^\/workflows\/[^/]+$/,
+    },
+  ],
+  [
+    'a chat is deleted',
+    {
+      settings: 'Settings · Account',
+      from: '/',
+      request: { method: 'DELETE', path: /^\/v1\/chat-conversations\// },
+      async begin(page: Page) {
+        await press(page, `Actions for ${await openSupplierCall(page)}`)
+        await page.getByRole('menuitem', { name: 'Delete' }).click()
+        await button(page, 'Delete').last().click()
+      },
+      result: (page: Page) => page.getByText(/^Good (Morning|Afternoon|Evening)/),
+      address: /^\/$/,
+    },
+  ],
+  [
+    'a question is asked in a chat of its own',
+    {
+      settings: 'Settings · Account',
+      from: '/',
+      request: { method: 'POST', path: /\/forks$/ },
+      async begin(page: Page) {
+        await openSupplierCall(page)
+        await button(page, 'Edit and fork').last().press('Enter')
+        await page.keyboard.type('Briefly. ')
+        await page.keyboard.press('Enter')
+      },
+      result: (page: Page) => page.getByLabel('Stop generation').first(),
+      address: /^\/$/,
+    },
+  ],
+] as const)(
+  'stays open when %s behind it, and then shows what came of that',
+  async (_what, example) => {
+    const { settings, from, request, begin, result, address } = example
+    const page = await site.enter(from)
+    const path = () => new URL(page.url()).pathname
+    const answer = site.deployment.faults.hold(request)
+    await begin(page)
+    await page.keyboard.press('Control+k')
+    await page.keyboard.type(settings)
+    await page.getByRole('option', { name: settings }).first().click()
+    const close = button(page, /^Close (admin )?settings$/)
+    await close.waitFor()
+    answer()
+    await result(page).waitFor({ state: 'attached' })
+    await page.locator('.settings-tab').last().click()
+    await close.click()
+    await result(page).waitFor()
+    expect(path()).toMatch(address)
+    // What had the focus before is gone.
+    await page.locator('.workspace :focus').waitFor()
+    await page.goBack()
+    await expect.poll(path).toBe(from)
+    await page.goForward()
+    await expect.poll(path).toMatch(address)
+  },
+)
+
+it('stays open when the page behind it turns out to be missing, and then shows the chat', async () => {
+  site.deployment.settings.workflows = false
+  const answer = site.deployment.faults.hold({ path: '/v1/deployment/capabilities' })
+  const page = await site.enter('/workflows')
+  await press(page, /^Account menu/)
+  await page.getByRole('menuitem', { name: 'Settings' }).click()
+  await button(page, 'Close settings').waitFor()
+  answer()
+  const composer = page.getByLabel('Ask Loomwell')
+  await composer.waitFor({ state: 'attached' })
+  await page.getByRole('tab', { name: 'Disclaimer' }).click()
+  await page.goBack()
+  await composer.waitFor()
+})

@@ -299,16 +299,3 @@ it('starts a workflow once when no answer comes, and again once that run was see
   await page.waitForURL(/\/runs\//)
   expect(data.workflowRuns.runs).toHaveLength(before + 3)
 })
-
-it('leaves people in the settings that they have opened before a new workflow was made', async () => {
-  const page = await openWorkflows()
-  const answer = site.deployment.faults.hold({ method: 'POST', path: '/v1/workflows' })
-  await page.getByRole('button', { name: 'New workflow' }).first().click()
-  await page.getByRole('button', { name: /^Account menu/ }).click()
-  await page.getByRole('menuitem', { name: 'Settings' }).click()
-  const made = page.waitForResponse((response) => response.request().method() === 'POST')
-  answer()
-  await (await made).finished()
-  await page.getByRole('button', { name: 'Close settings' }).click()
-  await page.getByRole('link', { name: 'Untitled workflow', exact: true }).waitFor()
-})

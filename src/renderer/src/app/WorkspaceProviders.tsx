@@ -88,8 +88,9 @@ function useActionsOf(chat: ChatThreadController): ChatActions {
   const chatWindow = useContext(ChatWindowContext)
   return useMemo(
     () => ({
-      openConversation(id) {
-        if (!chatWindow || chatWindow.conversationId === id) void chat.openChatConversation(id)
+      openConversation(id, options) {
+        if (!chatWindow || chatWindow.conversationId === id)
+          void chat.openChatConversation(id, options)
       },
       prefillNewChat(message, prompt) {
         const key = chat.startNewChat()

@@ -149,7 +149,7 @@ function useDocumentOpener(
     if (!hasRoom && !isDocumentWindowModifierClick(options?.event, openDocumentWindow))
       leaveCalendarConversation()
     const isInPanel = await openLoomwellPath(path, options)
-    if (isInPanel && !hasRoom) navigate('/')
+    if (isInPanel && !hasRoom) navigate('/', { behindSettings: !isOverlayPath(pathname) })
     if (isInPanel) await focusReader()
     return isInPanel
   }

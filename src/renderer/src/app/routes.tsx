@@ -1,8 +1,7 @@
 import { createElement, type ReactNode, useContext } from 'react'
 import { chatPage } from '@renderer/features/chat/feature'
 import { oauthCallbacks } from '@renderer/features/signIn/feature'
-import { LocationProvider, Redirect, type Route, Routes } from '@renderer/kit/router/Router'
-import type { PageLocation } from '@renderer/kit/router/pageHistory'
+import { PageRouter, Redirect, type Route, Routes } from '@renderer/kit/router/Router'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { PageErrorBoundary } from '@renderer/services/workspace/PageErrorBoundary'
@@ -32,13 +31,13 @@ const routes: readonly Route[] = [
 ]
 
 /** The page of an address. A window with a single conversation shows that wherever it is sent. */
-export function PageAt({ location }: { location: PageLocation }) {
+export function PageAt() {
   const isChatWindow = useContext(ChatWindowContext) !== null
   return (
-    <LocationProvider value={location}>
+    <PageRouter>
       <PageErrorBoundary>
         {isChatWindow ? <Chat /> : <Routes routes={routes} otherwise={<Redirect to="/" />} />}
       </PageErrorBoundary>
-    </LocationProvider>
+    </PageRouter>
   )
 }

@@ -14,7 +14,7 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { useResizablePanel } from '@renderer/kit/controls/useResizablePanel'
 import { ListResizeContext } from '@renderer/kit/pages/ListEdge'
-import { Redirect } from '@renderer/kit/router/Router'
+import { Redirect, usePageLocation } from '@renderer/kit/router/Router'
 import { EmailComposerContext } from '@renderer/services/workspace/emailComposer'
 import { useConnection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -29,7 +29,6 @@ import './LoggedInAppShell.css'
 import { chatSidebarWidth, documentReaderWidth } from './panelWidths'
 import { shellLayout } from './shellLayout'
 import { PageWithPanel } from './PageWithPanel'
-import { usePageLocation } from './usePageLocation'
 import { useFocusInPage, useHistoryKeys } from './usePageKeys'
 import { WindowTitle } from './WindowTitle'
 import { WindowTopBar } from './WindowTopBar'
@@ -72,7 +71,7 @@ export function LoggedInAppShell({
     const tellPage = () => void document.dispatchEvent(new Event(PAGE_UNCOVERED))
     return hasSettings ? tellPage : undefined
   }, [hasSettings])
-  const location = usePageLocation(hasSettings)
+  const location = usePageLocation()
   const path = isChatWindow ? '/' : location.pathname
   const chats = useChats()
   const chatRuns = useShownChatRuns(path)
@@ -90,7 +89,7 @@ export function LoggedInAppShell({
   const hasChatList = !pageLabel && !application && !hasSettings
   const { bridge } = usePlatform()
   useHistoryKeys(bridge !== undefined && !isChatWindow)
-  useFocusInPage(path)
+  useFocusInPage(hasSettings ? '/settings' : path)
 
   return (
     <InboxUnreadProvider value={inboxUnread}>
@@ -139,7 +138,7 @@ export function LoggedInAppShell({
                   onResizeStart={rightPanel.startResize}
                   onResizeByKey={rightPanel.resizeByKey}
                 >
-                  <PageAt location={location} />
+                  <PageAt />
                 </PageWithPanel>
                 {hasSettings && <SettingsPanel>{settingsPage}</SettingsPanel>}
               </section>

@@ -51,16 +51,15 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   }, [library, recording])
 
   const page = useRef<HTMLDivElement>(null)
-  /** A person who has opened another page meanwhile stays there. */
-  const isOnScreen = () => page.current?.checkVisibility() ?? false
 
   async function importAudio() {
     const id = await library.importAudio()
-    if (id && isOnScreen()) show(id, 'transcript')
+    // A person who has opened another page meanwhile stays there.
+    if (id && page.current) show(id, 'transcript')
   }
   async function remove({ id }: ListedRecording) {
     setToDelete(null)
-    if ((await library.remove(id)) && isOnScreen()) showNewest()
+    if ((await library.remove(id)) && page.current) showNewest()
   }
 
   const actions = {

@@ -1,21 +1,21 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, it } from 'vitest'
 import { createMemoryHistory } from './pageHistory'
-import { LocationProvider, Router, useSearchParams } from './Router'
+import { PageRouter, Router, useSearchParams } from './Router'
 
 it('leads nobody back to a page whose query changes behind their settings', () => {
   const history = createMemoryHistory('/calendar?conversation=7')
-  const calendar = history.store.getState()
   const address = () => history.store.getState().pathname + history.store.getState().search
   const { result } = renderHook(useSearchParams, {
     wrapper: ({ children }) => (
       <Router history={history}>
-        <LocationProvider value={calendar}>{children}</LocationProvider>
+        <PageRouter>{children}</PageRouter>
       </Router>
     ),
   })
   const forget = () => act(() => result.current[1]({}, { replace: true }))
-  act(() => history.navigate('/settings?section=apps'))
+  const { key: settingsReturnKey } = history.store.getState()
+  act(() => history.navigate('/settings?section=apps', { state: { settingsReturnKey } }))
   forget()
   expect(address()).toBe('/settings?section=apps')
   act(() => history.navigate(-1))

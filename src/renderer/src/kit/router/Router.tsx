@@ -12,7 +12,6 @@ import { matchPath, type PathParams } from './matchPath'
 import type { Navigate, NavigateOptions, PageHistory, PageLocation } from './pageHistory'
 
 const [HistoryProvider, useHistory] = providedValue<PageHistory>('the history of the window')
-/** A page that something else covers stays at its own address: it gets a provider with that. */
 export const [LocationProvider, useLocation] = providedValue<PageLocation>('an address')
 const ParamsContext = createContext<PathParams>({})
 
@@ -23,6 +22,13 @@ export function Router({ history, children }: { history: PageHistory; children?:
     </HistoryProvider>
   )
 }
+
+/** For the page, which settings may lie over: it stays at its own address, and leads nobody out of them. */
+export const PageRouter = ({ children }: { children: ReactNode }) => (
+  <Router history={useHistory().page}>{children}</Router>
+)
+
+export const usePageLocation = (): PageLocation => useStore(useHistory().page.store)
 
 /** Stays the same for as long as the window is open. */
 export const useNavigate = (): Navigate => useHistory().navigate
@@ -35,7 +41,7 @@ export function useSearchParams() {
   const { pathname, search } = useLocation()
   const { store, navigate } = useHistory()
   function setParams(next: URLSearchParams | Record<string, string>, options?: NavigateOptions) {
-    // Nobody who has gone on, or into the settings over the page, is led back.
+    // Nobody who has gone on is led back.
     if (store.getState().pathname === pathname)
       navigate(`${pathname}?${new URLSearchParams(next)}`, options)
   }

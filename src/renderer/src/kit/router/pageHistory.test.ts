@@ -21,6 +21,28 @@ it('goes back to what a page was, and forward until another one is visited', () 
   expect(address()).toBe('/agents')
 })
 
+it('visits what lies behind settings once they are closed, unless people have gone elsewhere', () => {
+  const { store, navigate, page } = createMemoryHistory('/workflows/old')
+  const addresses = () => [store, page.store].map((each) => each.getState().pathname)
+  const openSettings = () =>
+    navigate('/settings', { state: { settingsReturnKey: store.getState().key } })
+  openSettings()
+  page.navigate('/workflows', { replace: true })
+  navigate('/workflows/new', { behindSettings: true })
+  expect(addresses()).toEqual(['/settings', '/workflows/new'])
+  navigate(-1)
+  expect(addresses()).toEqual(['/workflows/new', '/workflows/new'])
+  navigate(-1)
+  expect(addresses()).toEqual(['/workflows', '/workflows'])
+
+  openSettings()
+  page.navigate('/workflows/new')
+  navigate('/inbox')
+  expect(addresses()).toEqual(['/inbox', '/inbox'])
+  navigate(-2)
+  expect(addresses()).toEqual(['/workflows', '/workflows'])
+})
+
 it.each([
   ['//settings/', '/settings'],
   ['/workflows?', '/workflows'],

@@ -17,6 +17,8 @@ export interface NavigateOptions {
   /** Nobody comes back to the page from before. */
   replace?: boolean
   state?: PageLocation['state']
+  /** For what an answer leads to: whoever has opened settings since stays there until they close them. */
+  behindSettings?: boolean
 }
 
 /** Goes to an address, or so many pages back or forward. */
@@ -28,6 +30,8 @@ export interface PageHistory {
   readonly navigate: Navigate
   /** For a link that can also be copied, or opened elsewhere. */
   hrefOf(address: string): string
+  /** The same for the page alone, which settings may lie over: it stays there then, or leads elsewhere behind them. */
+  readonly page: PageHistory
 }
 
 type Visit = Pick<PageLocation, 'key' | 'state'>
@@ -37,6 +41,39 @@ const FIRST_VISIT: Visit = { key: 'default', state: null }
 function locationAt(address: string, { key, state }: Visit): PageLocation {
   const [, path = '', search = ''] = /^\/*([^?#]*)(\?[^#]+)?/.exec(address) ?? []
   return { pathname: `/${path.replace(/\/+$/, '')}`, search, key, state }
+}
+
+/** A browser changes only what is on top, so it learns where a page has led behind settings once they are closed. */
+function withPage(whole: Omit<PageHistory, 'page'>): PageHistory {
+  let left = whole.store.getState()
+  let visits: (() => void)[] = []
+  const store = createStore(() => left)
+  const isCovered = () => whole.store.getState().state?.settingsReturnKey === left.key
+
+  whole.store.subscribe((shown) => {
+    if (isCovered()) return
+    // Whoever has gone elsewhere from the settings stays there.
+    const missed = shown.key === left.key ? visits : []
+    left = shown
+    visits = []
+    store.setState(shown, true)
+    for (const visit of missed) visit()
+  })
+  const page: PageHistory = {
+    ...whole,
+    store,
+    navigate(to, options) {
+      if (!isCovered() || typeof to === 'number') return whole.navigate(to, options)
+      visits.push(() => whole.navigate(to, options))
+      store.setState(locationAt(to, { key: uniqueId(), state: options?.state ?? null }), true)
+    },
+    get page() {
+      return page
+    },
+  }
+  const navigate: Navigate = (to, options) =>
+    (options?.behindSettings ? page : whole).navigate(to, options)
+  return { ...whole, navigate, page }
 }
 
 /** In a program's window, whose pages come from files, the address stands after the "#". */
@@ -51,7 +88,7 @@ export function createBrowserHistory(isInHash: boolean): PageHistory {
   const readAgain = () => store.setState(shown(), true)
   window.addEventListener('popstate', readAgain)
 
-  return {
+  return withPage({
     store,
     navigate(to, { replace = false, state = null } = {}) {
       if (typeof to === 'number') return window.history.go(to)
@@ -63,7 +100,7 @@ export function createBrowserHistory(isInHash: boolean): PageHistory {
       readAgain()
     },
     hrefOf: (address) => mark + address,
-  }
+  })
 }
 
 /** For a window that has no address of its own. */
@@ -71,7 +108,7 @@ export function createMemoryHistory(address = '/'): PageHistory {
   const store = createStore(() => locationAt(address, FIRST_VISIT))
   const visits = [store.getState()]
   let at = 0
-  return {
+  return withPage({
     store,
     navigate(to, { replace = false, state = null } = {}) {
       if (typeof to === 'string') {
@@ -82,5 +119,5 @@ export function createMemoryHistory(address = '/'): PageHistory {
       if (shown) store.setState(shown, true)
     },
     hrefOf: (address) => address,
-  }
+  })
 }

@@ -1,4 +1,5 @@
 import { providedValue } from '@renderer/kit/lib/providedValue'
+import type { NavigateOptions } from '@renderer/kit/router/pageHistory'
 
 /** Text that a message brings along as a chip. */
 interface AttachedPrompt {
@@ -10,7 +11,7 @@ interface AttachedPrompt {
 /** What any page may ask of the chats. */
 export interface ChatActions {
   /** A window with a single chat opens no other. */
-  openConversation(id: string): void
+  openConversation(id: string, options?: NavigateOptions): void
   /** Starts a chat with this text in its composer, and the prompt as a chip. */
   prefillNewChat(message: string, prompt?: AttachedPrompt): void
 }

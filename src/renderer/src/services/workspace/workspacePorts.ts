@@ -1,3 +1,4 @@
+import type { NavigateOptions } from '@renderer/kit/router/pageHistory'
 import type { Connection } from '../session/connection'
 import type { WorkspaceStatus } from './workspaceStatus'
 
@@ -6,5 +7,5 @@ export interface WorkspacePorts {
   /** The newest; null while nobody is signed in. Its session ends before the next one is there. */
   connection(): Connection | null
   status: WorkspaceStatus
-  navigate(path: string): void
+  navigate(path: string, options?: NavigateOptions): void
 }

@@ -20,7 +20,8 @@ export function PageTranscript({ chatKey }: { chatKey: string }) {
   const workflows = useWorkflowActions()
   const made = useMemo(() => {
     const state = chat.store.getState
-    const openConversation = (id: string) => void chat.openChatConversation(id)
+    const openConversation = (id: string) =>
+      void chat.openChatConversation(id, { behindSettings: true })
     return {
       openConversation,
       actions: createMessageActions({

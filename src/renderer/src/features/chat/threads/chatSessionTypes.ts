@@ -1,4 +1,5 @@
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
+import type { NavigateOptions } from '@renderer/kit/router/pageHistory'
 import type { ApproveMode, ReasoningEffort } from '@renderer/services/chatStream'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 import type { ChatThread, ChatThreadKey, MessageDelivery, ProjectTarget } from './chatThread'
@@ -87,7 +88,7 @@ interface ConversationActions {
   /** Returns the key of its thread, which comes on screen. */
   startNewChat(options?: NewChatOptions): ChatThreadKey
   /** Takes a conversation's id, or the key of a thread that the deployment does not know yet. */
-  openChatConversation(id: string): Promise<void>
+  openChatConversation(id: string, options?: NavigateOptions): Promise<void>
   /** Reads the conversation that was opened last once more, if it could not be read. */
   retryOpening(): Promise<void>
   /** The chat on screen may have gone on in another window, or on another device. */

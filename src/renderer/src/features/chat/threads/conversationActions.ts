@@ -10,6 +10,7 @@ import {
   type ProjectTarget,
 } from './chatThread'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
+import type { NavigateOptions } from '@renderer/kit/router/pageHistory'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
@@ -73,9 +74,10 @@ export function createConversationActions(
 
   const isActive = (key: ChatThreadKey) => store.getState().activeChatKey === key
 
-  const navigateToThread = ({ calendarSelection, conversationId }: ChatThread) => {
+  const navigateToThread = (thread: ChatThread, options?: NavigateOptions) => {
+    const { calendarSelection, conversationId } = thread
     const query = conversationId ? `?conversation=${encodeURIComponent(conversationId)}` : ''
-    navigate(calendarSelection ? `/calendar${query}` : '/')
+    navigate(calendarSelection ? `/calendar${query}` : '/', options)
   }
 
   /** Gives a thread that exists its group; the group on screen follows the thread on screen. */
@@ -133,7 +135,7 @@ export function createConversationActions(
 
   function showNewChat(target?: ProjectTarget) {
     threads.beginThread(target)
-    navigate('/')
+    navigate('/', { behindSettings: true })
   }
 
   /** Goes on by itself while the deployment is away; the failure stands there until it has answered. */
@@ -160,7 +162,8 @@ export function createConversationActions(
       // A person who has opened another chat meanwhile stays there.
       if (!isActive(read.key)) return
       project.selectChatProjectTarget(read.projectTarget)
-      if (read.calendarSelection !== thread.calendarSelection) navigateToThread(read)
+      if (read.calendarSelection !== thread.calendarSelection)
+        navigateToThread(read, { behindSettings: true })
     } catch (failure) {
       if (signal.aborted) return
       if (isNotFound(failure)) {
@@ -183,19 +186,19 @@ export function createConversationActions(
   }
 
   return {
-    async openChatConversation(id) {
+    async openChatConversation(id, options) {
       calendarOpening.abort()
       const local = store.getState().chatThreads.get(id)
       if (local) {
         opening.abort()
         status.clearError()
         threads.activate(local)
-        return navigateToThread(local)
+        return navigateToThread(local, options)
       }
       if (!connection()) return void status.showError('Log in before opening chat history.')
       status.clearError()
       const thread = threads.activateConversation(id)
-      navigateToThread(thread)
+      navigateToThread(thread, options)
       await readConversation(id, thread)
     },
     retryOpening: async () => retry?.(),

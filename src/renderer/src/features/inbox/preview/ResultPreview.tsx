@@ -80,7 +80,7 @@ export function ResultPreview(props: ResultPreviewProps) {
     const conversationId = await fork()
     if (!conversationId) return
     onClose()
-    openConversation(conversationId)
+    openConversation(conversationId, { behindSettings: true })
   }
 
   async function send(text: string): Promise<boolean> {

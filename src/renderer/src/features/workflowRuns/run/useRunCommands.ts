@@ -62,7 +62,7 @@ export function useRunCommands(options: RunCommandsOptions): RunCommands {
       if (page.current) await refresh()
     }
     const next = await commands.send(run, { action, ...details }, readAgain)
-    if (next && page.current?.checkVisibility()) navigate(runPath(next) + search)
+    if (next && page.current) navigate(runPath(next) + search)
   }
 
   return {

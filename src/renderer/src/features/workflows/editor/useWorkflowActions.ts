@@ -68,8 +68,7 @@ export function useWorkflowActions(
         },
         { done: 'Workflow run started.' },
       )
-      if (run && page.current?.checkVisibility())
-        navigate(runPath(run, workflowPath(workflowId, { view: 'log' })))
+      if (run && page.current) navigate(runPath(run, workflowPath(workflowId, { view: 'log' })))
       return isAccepted
     },
 

@@ -204,7 +204,7 @@ function useNewWorkflow(api: WorkflowWorkspaceApi, page: RefObject<HTMLElement |
     const isCreated = await save(async () => {
       ;({ id } = await keys.send('create', api.create))
     })
-    if (isCreated && page.current?.checkVisibility()) navigate(workflowPath(id))
+    if (isCreated && page.current) navigate(workflowPath(id))
   }
   return { ...saving, create: () => void create() }
 }
