@@ -1,6 +1,6 @@
 import type { Session } from '@shared/session'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useLocation, useNavigate } from '@renderer/kit/router/Router'
+import { useNavigate, usePageLocation } from '@renderer/kit/router/Router'
 import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { isOverlayPath, pageAt } from '../pages'
 
@@ -19,7 +19,7 @@ export function addressAfterChange(pathname: string, own: string | undefined): s
 
 /** Each session keeps its own address while the window shows another. */
 export function useAddressOfSession(session: Session | null): void {
-  const { pathname, search } = useLocation()
+  const { pathname, search } = usePageLocation()
   const navigate = useNavigate()
   const [addresses] = useState(() => new Map<string, string>())
   const shown = useRef<string | null>(null)
@@ -30,7 +30,7 @@ export function useAddressOfSession(session: Session | null): void {
     const hasChanged = shown.current !== null && shown.current !== key
     shown.current = key
     const next = hasChanged ? addressAfterChange(pathname, addresses.get(key)) : null
-    if (next !== null) navigate(next, { replace: true })
+    if (next !== null) navigate(next, { replace: true, behindSettings: true })
     // Settings and administration close with a switch; nobody is led back into them.
     else if (!isOverlayPath(pathname)) addresses.set(key, pathname + search)
   }, [key, pathname, search, addresses, navigate])
