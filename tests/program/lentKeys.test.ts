@@ -7,7 +7,7 @@ import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startLendingDesktop } from '../support/lendingDesktop'
 import { startWindowManager } from '../support/windowManager'
-import { createUser } from './runProgram'
+import { closeDialog, createUser } from './runProgram'
 
 let desktop: Awaited<ReturnType<typeof startLendingDesktop>>
 let sound: SoundServer
@@ -29,8 +29,7 @@ beforeAll(async () => {
 
   const program = await user.run()
   await switchDictationOn(program.page)
-  const question = await program.findWindow('One more question')
-  await question.getByRole('button', { name: 'Continue' }).click()
+  await closeDialog(await program.findWindow('One more question'), 'Continue')
   await eventually(() => expect(desktop.questions).toEqual(ASKED))
   const permissions = await program.page.evaluate('loomwell.speech.checkInputPermissions()')
   expect(permissions).toMatchObject({ isWayland: false, lentKeys: ['Control', 'Alt', 'Space'] })

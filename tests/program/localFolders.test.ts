@@ -5,7 +5,7 @@ import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { signIn } from '../support/signIn'
-import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
+import { closeDialog, createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let deployment: SampleDeployment
 let user: UserOfProgram
@@ -40,7 +40,7 @@ async function chooseFolder(dialog: Page) {
   // Goes where a person would click their way to.
   await dialog.evaluate((path) => Reflect.get(globalThis, 'open')(path), folder)
   await dialog.getByText(folder).waitFor()
-  await press(dialog, 'Add folder')
+  await closeDialog(dialog, 'Add folder')
 }
 
 const newestConnection = () => [...deployment.data.localConnections.values()].at(-1)

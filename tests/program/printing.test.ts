@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import { signIn } from '../support/signIn'
-import { createUser, invoke, type UserOfProgram } from './runProgram'
+import { closeDialog, createUser, invoke, type UserOfProgram } from './runProgram'
 
 let user: UserOfProgram
 let home: string
@@ -37,7 +37,7 @@ it('shows a document as it will be printed, exports it, and clears up behind its
   await preview.keyboard.press('Control+s')
   const dialog = await program.findWindow('Export PDF')
   expect(await dialog.locator('input').inputValue()).toBe('Q3_Report__draft.pdf')
-  await dialog.getByText('Save', { exact: true }).click()
+  await closeDialog(dialog, 'Save')
   const exported = () => readFile(join(home, 'Q3_Report__draft.pdf'), 'latin1').catch(() => '')
   await expect.poll(exported).toMatch(/^%PDF-[^]*MediaBox \[0 0 450 300\]/)
 
@@ -65,12 +65,12 @@ it('prints a document with its pictures, and saves it as a file', async () => {
     await choose('Print page')
     const preview = await program.findWindow('Packaging — Preview (Ctrl+S to export)')
     await preview.keyboard.press('Control+s')
-    await (await program.findWindow('Export PDF')).getByText('Save', { exact: true }).click()
+    await closeDialog(await program.findWindow('Export PDF'), 'Save')
     await expect.poll(() => saved('Packaging.pdf')).toMatch(/^%PDF-[^]*\/Subtype \/Image/)
     await preview.close()
 
     await choose('Download file')
-    await (await program.findWindow('Save file')).getByText('Save', { exact: true }).click()
+    await closeDialog(await program.findWindow('Save file'), 'Save')
     await expect.poll(() => saved('Packaging.md')).toMatch(/^# Packaging/)
   } finally {
     await program.quit()

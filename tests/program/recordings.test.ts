@@ -10,7 +10,7 @@ import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { endAfterTests } from '../support/endings'
 import { TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
-import { createUser, type RunningProgram } from './runProgram'
+import { closeDialog, createUser, type RunningProgram } from './runProgram'
 
 const run = promisify(execFile)
 
@@ -95,7 +95,7 @@ it('makes a recording of a sound file that a person picks', async () => {
     const dialog = await program.findWindow('Transcribe audio into a Recording')
     await dialog.evaluate((path) => Reflect.get(globalThis, 'open')(path), folder)
     await dialog.getByRole('button', { name: 'Team sync.wav' }).click()
-    await dialog.getByRole('button', { name: 'Open' }).click()
+    await closeDialog(dialog, 'Open')
   }
   await open('/recordings')
   await pickFile()

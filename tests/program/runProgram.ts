@@ -136,3 +136,13 @@ export const invoke = (page: Page, command: string, args: object = {}): Promise<
 
 export const roster = (page: Page): Promise<PublicRoster> =>
   page.evaluate(() => Reflect.get(globalThis, 'loomwell').instances.list())
+
+/** Presses a button that closes its dialog, which may be gone before the browser has told of the click. */
+export async function closeDialog(dialog: Page, button: string): Promise<void> {
+  const closed = dialog.waitForEvent('close')
+  dialog
+    .getByRole('button', { name: button, exact: true })
+    .click()
+    .catch(() => undefined)
+  await closed
+}
