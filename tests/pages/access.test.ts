@@ -239,3 +239,13 @@ it('says nothing of an exported log to people who may no longer see it', async (
   await page.waitForLoadState('networkidle')
   expect(await page.getByText('Security Log export').count()).toBe(0)
 })
+
+it('leads back from what somebody may do to the people who were searched for', async () => {
+  const page = await site.enter('/admin?section=access-people', { person: 'admin' })
+  await page.getByLabel('Search people').fill('tomas')
+  await page.getByText('Ines Carvalho').waitFor({ state: 'detached' })
+  await button(page, 'View access').click()
+  await button(page, 'Close access details').click()
+  await page.locator('button:focus', { hasText: 'View access' }).waitFor()
+  expect(await page.getByLabel('Search people').inputValue()).toBe('tomas')
+})

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react'
+import { Activity, type FormEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { useLocation } from '@renderer/kit/router/Router'
@@ -16,18 +16,19 @@ export function PeoplePanel() {
   const { capabilities } = useAccessProfile()
   const mayInspect = capabilities.includes('view_access')
   const asked = new URLSearchParams(useLocation().search).get('subject')
-  const [inspected, setInspected] = useState(asked)
+  const [subjectId, inspect] = useState(asked)
+  const isInspecting = mayInspect && subjectId !== null
   return (
     <SettingsGroup
       title="People access"
       isFirst
       caption="Identity search is separate from access inspection. Only View Access shows another person's Roles, capabilities, and accessible Spaces."
     >
-      {inspected && mayInspect ? (
-        <SubjectAccessDetails subjectId={inspected} onClose={() => setInspected(null)} />
-      ) : (
-        <PeopleSearch onInspect={mayInspect ? setInspected : null} />
-      )}
+      {isInspecting && <SubjectAccessDetails subjectId={subjectId} onClose={() => inspect(null)} />}
+      {/* People come back to what they had searched for. */}
+      <Activity mode={isInspecting ? 'hidden' : 'visible'}>
+        <PeopleSearch onInspect={mayInspect ? inspect : null} />
+      </Activity>
     </SettingsGroup>
   )
 }

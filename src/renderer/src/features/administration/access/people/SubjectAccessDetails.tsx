@@ -1,5 +1,6 @@
 import { PersonIdentity } from '@renderer/kit/controls/PersonIdentity'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
+import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { LoadingRows } from '@renderer/kit/settings/ListRest'
@@ -29,9 +30,10 @@ export function SubjectAccessDetails({ subjectId, onClose }: SubjectAccessDetail
     },
     { key: subjectId, revision },
   )
+  useFocusReturn()
   return (
     <>
-      <BackButton className="subject-access-back" onClick={onClose}>
+      <BackButton autoFocus className="subject-access-back" onClick={onClose}>
         Close access details
       </BackButton>
       {error && (
