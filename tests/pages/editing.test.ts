@@ -45,7 +45,9 @@ test('a document is edited from the keyboard, and only what was typed changes', 
   await expect.poll(offered).toBe(1)
   await page.keyboard.press('Enter')
   await page.keyboard.type('Who')
-  await page.getByRole('button', { name: 'Row options' }).waitFor()
+  // The grip of the table leaves room for it.
+  await page.getByRole('button', { name: 'Row options' }).click()
+  for (const key of ['Escape', 'Escape']) await page.keyboard.press(key)
   await page.keyboard.press('Control+/')
   await page.keyboard.press('Enter')
   await page.getByRole('menu').locator(':focus').waitFor()

@@ -99,6 +99,7 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
   }
 
   function follow(event: PointerEvent) {
+    if (event.composedPath().includes(handle)) return
     const under = view.posAtCoords({ left: event.clientX, top: event.clientY })
     if (!under || !host || !view.editable) return
     // A block that is drawn whole has no position inside.
@@ -107,7 +108,10 @@ function createHandle(view: EditorView, setActive: (drag: ActiveDrag | null) => 
     if (!element) return hide()
     hovered = block
     handle.hidden = false
-    handle.style.top = `${element.getBoundingClientRect().top - host.getBoundingClientRect().top}px`
+    const top = element.getBoundingClientRect().top - host.getBoundingClientRect().top
+    // The options of its first row stand beside a table: the grip takes the corner above them.
+    const isTable = element.matches('.tableWrapper')
+    handle.style.top = `${isTable ? top - handle.offsetHeight : top}px`
   }
 
   function start(event: DragEvent) {
