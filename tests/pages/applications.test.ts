@@ -91,8 +91,10 @@ it('says that the Microsoft client is gone although nothing can be read afterwar
   await button(page, 'Clear configuration').last().click()
   await notice(page).getByText('Microsoft Entra ID cleared').waitFor()
   await page.getByText('Not configured', { exact: true }).waitFor()
-  // What was typed waits for the next client.
+  // What was typed waits for the next client, or for whoever wants back what is stored.
   expect(await tenant.inputValue()).toBe('common')
+  await button(page, 'Refresh Microsoft Entra ID setup').click()
+  await expect.poll(() => tenant.inputValue()).toBe('')
 })
 
 it('stores a token as its server expects it, says when that fails, and repeats it nowhere', async () => {

@@ -32,7 +32,7 @@ const fieldsOf = (setup: MicrosoftOAuthSetup): Fields => ({
   graphBaseUrl: setup.graph_base_url ?? '',
 })
 
-const useTypedFields = typedFields<Fields>()
+export const useTypedFields = typedFields<Fields>()
 
 interface MicrosoftClientFormProps extends MicrosoftClientProps {
   onClear(): void

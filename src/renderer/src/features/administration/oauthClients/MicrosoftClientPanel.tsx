@@ -13,7 +13,7 @@ import { useClient } from '../useClient'
 import { BackToApps } from './BackToApps'
 import type { MicrosoftClientProps } from './clientProps'
 import { EntraChecklist } from './EntraChecklist'
-import { MicrosoftClientForm } from './MicrosoftClientForm'
+import { MicrosoftClientForm, useTypedFields } from './MicrosoftClientForm'
 
 /** The one app registration with which the deployment introduces itself to Microsoft. */
 export function MicrosoftClientPanel() {
@@ -21,7 +21,17 @@ export function MicrosoftClientPanel() {
   const stored = useResource(() => api.getMicrosoftOAuthSetup(), { remembered: 'microsoft client' })
   const [notice, tell] = useState<Notice | null>(null)
   const [isClearing, setIsClearing] = useState(false)
+  const [, setTyped] = useTypedFields()
+  const [refreshes, setRefreshes] = useState(0)
   const setup = stored.data
+
+  /** The way back to what is stored, from whatever was typed. */
+  function refresh() {
+    tell(null)
+    setTyped({})
+    setRefreshes(refreshes + 1)
+    void stored.refresh()
+  }
 
   return (
     <>
@@ -34,10 +44,7 @@ export function MicrosoftClientPanel() {
           <RefreshButton
             label="Refresh Microsoft Entra ID setup"
             isRefreshing={stored.refreshing && setup !== null}
-            onRefresh={() => {
-              tell(null)
-              void stored.refresh()
-            }}
+            onRefresh={refresh}
           />
         }
       >
@@ -60,6 +67,7 @@ export function MicrosoftClientPanel() {
             adminConsentUrl={setup.admin_consent_url}
           />
           <MicrosoftClientForm
+            key={refreshes}
             setup={setup}
             stored={stored}
             tell={tell}
