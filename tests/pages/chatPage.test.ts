@@ -97,6 +97,32 @@ it.each([
   await expect.poll(distanceToEnd).toBe(0)
 })
 
+it('reads out once that an agent works or waits for a decision, and its answer once that is whole', async () => {
+  await page.evaluate(`{
+    window.heard = []
+    new MutationObserver((changes) => {
+      for (const { type, target } of changes) {
+        const { ariaLive } = target.parentElement.closest('[aria-live], [role=status]') ?? { ariaLive: 'off' }
+        const text = type === 'attributes' ? target.dataset.text : target.data
+        if (text && ariaLive !== 'off') heard.push(text)
+      }
+    }).observe(document.body, { subtree: true, characterData: true, attributeFilter: ['data-text'] })
+  }`)
+  const heard = () => page.evaluate('heard.splice(0)')
+  await ask('Think about it')
+  await isAnswered()
+  await button('Thumbs up').waitFor()
+  expect(await heard()).toEqual([
+    'Working',
+    expect.stringMatching(/^Ask twenty shops, .*first five\.$/s),
+  ])
+  await ask('approve rule')
+  await button('Decline').click()
+  await isAnswered()
+  await expect.poll(() => button('Thumbs up').count()).toBe(2)
+  expect(await heard()).toEqual(['Working', 'Waiting for approval', expect.any(String)])
+})
+
 it('leaves an answer as it is drawn when the stored one takes its place', async () => {
   await ask('A long guide')
   const heading = await page.getByRole('heading', { name: 'Step 1', exact: true }).elementHandle()

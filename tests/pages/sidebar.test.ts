@@ -182,7 +182,6 @@ it('marks a chat that waits for its person, or has failed, in every window', asy
   await composer().fill('approve rule')
   await page.keyboard.press('Enter')
   await mark('Chat is waiting for approval').waitFor()
-  expect(await page.locator('.message-list').getAttribute('aria-busy')).toBe('false')
 
   const elsewhere = await site.enter()
   await mark('Chat is waiting for approval', elsewhere).waitFor()

@@ -5,7 +5,7 @@ import type { MarkdownMessageProps } from '@renderer/features/markdown'
 import {
   type Transcript,
   latestQuestion,
-  turnWait,
+  SpokenAnswer,
   useFollowEnd,
 } from '@renderer/features/transcript'
 import { classNames } from '@renderer/kit/controls/classNames'
@@ -43,19 +43,13 @@ export function ChatTranscript() {
   return (
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
-      {/* An answer is read out once it is whole; what was there before is not. */}
-      <div
-        ref={scroller}
-        className="message-list"
-        aria-live="polite"
-        aria-busy={isRunning && turnWait(messages) !== 'approval'}
-      >
-        <div ref={content}>
+      <div ref={scroller} className="message-list" aria-live="polite">
+        <SpokenAnswer isRunning={isRunning} />
+        <div ref={content} aria-live="off">
           {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div
               key={at}
               className={classNames('message-group', isPassedOver && 'message-group--passed-over')}
-              aria-live={isNewest ? undefined : 'off'}
             >
               <Messages {...shared} messages={drawn} isNewest={isNewest} />
             </div>

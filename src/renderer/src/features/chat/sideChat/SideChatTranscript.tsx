@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { latestQuestion, SystemRule, turnWait, useFollowEnd } from '@renderer/features/transcript'
+import { latestQuestion, SpokenAnswer, SystemRule, useFollowEnd } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
@@ -49,13 +49,9 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
   return (
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
-      <div
-        ref={scroller}
-        className="message-list"
-        aria-live="polite"
-        aria-busy={isStreaming && turnWait(messages) !== 'approval'}
-      >
-        <div ref={content}>
+      <div ref={scroller} className="message-list" aria-live="polite">
+        <SpokenAnswer isRunning={isStreaming} />
+        <div ref={content} aria-live="off">
           {messagesNextCursor && (
             <div className="side-chat-more">
               <Button

@@ -5,7 +5,7 @@ import { normalizeTurnPresentation } from '../turnWork/history'
 import { isTerminalLifecycle } from '../turnWork/lifecycle'
 import type { TurnLifecycle, TurnWorkItem } from '../turnWork/records'
 import { AgentTurn, type AgentTurnProps } from './AgentTurn'
-import { LiveProgress, LiveStatus } from './LiveStatus'
+import { LiveProgress } from './LiveStatus'
 import { showLiveTurn, showStoredTurn } from './shownTurn'
 import { useTurnWork } from './useTurnWork'
 
@@ -91,7 +91,9 @@ function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   if (state === 'failed') return null
   // Nothing moves when the actions of the stored answer come.
   if (state === 'stopped' || state === 'unstored') return <div className="live-status" />
-  if (!statusNote) return <LiveProgress activities={activities} phase={currentPhase} />
-  const operation = state === 'waiting' ? pendingOperationLabel(activities) : undefined
-  return <LiveStatus label={operation ?? statusNote} />
+  const isWaiting = state === 'waiting'
+  const note = (isWaiting && pendingOperationLabel(activities)) || statusNote
+  return (
+    <LiveProgress activities={activities} phase={currentPhase} note={note} isPassing={!isWaiting} />
+  )
 }

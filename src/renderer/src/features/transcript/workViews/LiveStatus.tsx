@@ -9,14 +9,21 @@ import type { LiveTurnPhase } from '../chatMessage'
 import './LiveStatus.css'
 import { isRetryCountdown, retryCountdownMessage } from './retryCountdown'
 
+interface LiveStatusProps {
+  label: string
+  /** Changes too often to be read out each time. */
+  isPassing?: boolean
+}
+
 /** The last line of a running turn: what happens now. A dot says that nothing does until the user decides. */
-export function LiveStatus({ label: text }: { label: string }) {
+export function LiveStatus({ label: text, isPassing }: LiveStatusProps) {
   const label = text.replace(/(?:\.\.\.|…)$/, '')
   const isForUser = label === STATE_MESSAGES.awaiting_approval
   return (
     <div
       className={classNames('live-status', isForUser && 'live-status--for-user')}
       role="status"
+      aria-live={isPassing ? 'off' : undefined}
       aria-label={label}
     >
       <span className="live-status-label">{label}</span>
@@ -28,10 +35,13 @@ export function LiveStatus({ label: text }: { label: string }) {
 interface LiveProgressProps {
   activities?: readonly LiveActivity[]
   phase?: LiveTurnPhase
+  /** What is more important than what the agent does. */
+  note?: string
+  isPassing?: boolean
 }
 
 /** Says what the agent does, and counts down the seconds until it tries again. */
-export function LiveProgress({ activities, phase }: LiveProgressProps) {
+export function LiveProgress({ activities, phase, note, isPassing = true }: LiveProgressProps) {
   const visible = liveVisibleActivities(activities)
   const latest = visible.at(-1)
   const isCounting = latest !== undefined && isRetryCountdown(latest)
@@ -39,5 +49,5 @@ export function LiveProgress({ activities, phase }: LiveProgressProps) {
   const shown = isCounting
     ? visible.with(-1, { ...latest, message: retryCountdownMessage(latest, nowMs) })
     : visible
-  return <LiveStatus label={liveProgressLabel(shown, phase)} />
+  return <LiveStatus label={note || liveProgressLabel(shown, phase)} isPassing={isPassing} />
 }
