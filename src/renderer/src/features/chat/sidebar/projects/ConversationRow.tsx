@@ -1,5 +1,6 @@
 import { Calendar } from 'lucide-react'
 import type { MouseEvent, Ref } from 'react'
+import { focusComposer } from '../../composer/composerField'
 import { isChatKey } from '../../threads/chatThread'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -69,7 +70,11 @@ function ConversationButton({ ref, title, conversation }: ConversationButtonProp
       className="conversation-open"
       aria-current={isActive ? 'page' : undefined}
       title={title}
-      onClick={(event) => openWindow(event) || void chat.openChatConversation(id)}
+      onClick={(event) => {
+        if (openWindow(event)) return
+        void chat.openChatConversation(id)
+        if (isActive) focusComposer()
+      }}
       onContextMenu={openWindow}
     >
       {calendar_context?.version === 1 && (
