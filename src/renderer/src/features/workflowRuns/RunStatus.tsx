@@ -13,11 +13,17 @@ const ICONS: Partial<Record<string, LucideIcon>> = {
   stopped: Square,
 }
 
+interface RunStatusProps {
+  run: Pick<WorkflowRun, 'status'>
+  /** Says so when it changes. */
+  isAnnounced?: boolean
+}
+
 /** How far a run is, in a word. */
-export function RunStatus({ run: { status } }: { run: Pick<WorkflowRun, 'status'> }) {
+export function RunStatus({ run: { status }, isAnnounced }: RunStatusProps) {
   const Icon = ICONS[status]
   return (
-    <span className={`run-status run-status--${status}`}>
+    <span className={`run-status run-status--${status}`} role={isAnnounced ? 'status' : undefined}>
       {Icon && <Icon />}
       {status === 'running' && <Spinner />}
       {status === 'waiting_for_human' && <i />}

@@ -119,9 +119,10 @@ function RunState(props: RunHeaderProps) {
   const { choices } = view
   if (run.stop_requested_at && !view.isOver)
     return <span className="run-state">Stopping · an in-flight action may finish</span>
-  if (choices.length === 0 || !current || hasReviews === null) return <RunStatus run={run} />
+  if (choices.length === 0 || !current || hasReviews === null)
+    return <RunStatus run={run} isAnnounced />
   if (hasReviews) {
-    if (selectedId === current) return <RunStatus run={run} />
+    if (selectedId === current) return <RunStatus run={run} isAnnounced />
     return (
       <Button variant="primary" onClick={() => onSelect(current)}>
         Open review &amp; respond
