@@ -10,6 +10,7 @@ import {
 import { createPortal } from 'react-dom'
 import { classNames } from './classNames'
 import './FloatingMenu.css'
+import { itemReachedBy } from './rovingFocus'
 import { type FloatingLayerOptions, useFloatingLayer } from './useFloatingLayer'
 
 export interface FloatingPanelProps extends FloatingLayerOptions {
@@ -43,9 +44,22 @@ export function FloatingPanel({
     if (takesFocus) (reachable(panel.current)[0] ?? panel.current)?.focus({ preventScroll: true })
   }, [takesFocus])
 
+  /** Arrow keys lead from button to button, since most panels look like a menu; down also from a search. */
+  function moveByArrow(event: KeyboardEvent) {
+    const buttons = reachable(panel.current).filter(({ tagName }) => tagName === 'BUTTON')
+    const current = buttons.find((button) => button === document.activeElement)
+    const leavesSearch =
+      event.key === 'ArrowDown' && document.activeElement?.matches('.search-field input')
+    if (event.defaultPrevented || !(current || leavesSearch)) return
+    const next = itemReachedBy(event.key, buttons, current, 'vertical')
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
+
   /** The focus goes on from the anchor, not from the end of the document where the panel stands. */
-  function leaveByTab(event: KeyboardEvent) {
-    if (event.key !== 'Tab') return
+  function moveByKey(event: KeyboardEvent) {
+    if (event.key !== 'Tab') return moveByArrow(event)
     event.stopPropagation()
     const all = reachable(panel.current)
     if (document.activeElement !== (event.shiftKey ? all[0] : all.at(-1))) return
@@ -60,7 +74,7 @@ export function FloatingPanel({
       role={label && 'dialog'}
       aria-label={label}
       tabIndex={-1}
-      onKeyDown={leaveByTab}
+      onKeyDown={moveByKey}
       onBlur={closeOnLeaving}
     >
       <OuterPanel value={panel}>{children}</OuterPanel>

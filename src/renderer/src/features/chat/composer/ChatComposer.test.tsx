@@ -280,11 +280,19 @@ it('offers saved folders in a panel of its own, inside the options', async () =>
   const localFolder = { conversationId: null, hasMessages: false, pending: false, connection: null }
   await compose({
     bridge,
-    props: { localFolder: { ...localFolder, onConnectionChange: vi.fn(), onSetup } },
+    props: {
+      files: { list: [], store: createOwnAttachments() },
+      localFolder: { ...localFolder, onConnectionChange: vi.fn(), onSetup },
+    },
   })
   fireEvent.click(button('Composer options'))
+  fireEvent.keyDown(button('Upload files'), { key: 'ArrowDown' })
+  expect(document.activeElement).toBe(button('Computer'))
   fireEvent.click(button('Computer'))
-  fireEvent.pointerDown(await screen.findByRole('button', { name: 'Add launch-site' }))
+  const saved = await screen.findByRole('button', { name: 'Add launch-site' })
+  fireEvent.keyDown(screen.getByLabelText('Search folders'), { key: 'ArrowDown' })
+  expect(document.activeElement).toBe(button('Add Folder'))
+  fireEvent.pointerDown(saved)
   fireEvent.click(button('Add launch-site'))
   expect(onSetup).toHaveBeenCalledWith('site')
   expect((await screen.findByRole('alert')).textContent).toBe('The folder is gone.')
