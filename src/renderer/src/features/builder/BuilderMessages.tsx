@@ -1,7 +1,7 @@
 import { Check, CircleAlert, Minus } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
-import { UserMessage } from '@renderer/features/transcript'
+import { SpokenAnswer, UserMessage } from '@renderer/features/transcript'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 
@@ -19,7 +19,14 @@ export const BuilderAnswer = memo(function BuilderAnswer({
 }: {
   text: string | StreamingText
 }) {
-  return <MarkdownMessage text={text} preserveSourceText />
+  return (
+    <div>
+      <SpokenAnswer isRunning={typeof text !== 'string'} />
+      <div aria-live="off">
+        <MarkdownMessage text={text} preserveSourceText />
+      </div>
+    </div>
+  )
 })
 
 /** "stopped": nobody knows how far it came. */

@@ -44,7 +44,7 @@ export function ChatTranscript() {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer isRunning={isRunning} />
+        <SpokenAnswer isRunning={isRunning} beginning="Working" />
         <div ref={content} aria-live="off">
           {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div

@@ -1,6 +1,11 @@
 import { useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { latestQuestion, SpokenAnswer, SystemRule, useFollowEnd } from '@renderer/features/transcript'
+import {
+  latestQuestion,
+  SpokenAnswer,
+  SystemRule,
+  useFollowEnd,
+} from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { isCompactionRunning } from '../compactionState'
 import { sideChatField } from '../composer/composerField'
@@ -50,7 +55,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer isRunning={isStreaming} />
+        <SpokenAnswer isRunning={isStreaming} beginning="Working" />
         <div ref={content} aria-live="off">
           {messagesNextCursor && (
             <div className="side-chat-more">
