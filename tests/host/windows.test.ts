@@ -176,13 +176,20 @@ it('leaves keys and clicks to the page before it takes what the browser would do
         if (event.key === 'u') event.stopPropagation()
       })
       addEventListener('keydown', note)
+      addEventListener('keydown', (event) => (window.last = event))
     })()`,
   )
   await test.drive(window, async (page) => {
     await page.locator('input').focus()
     await page.keyboard.press('Control+k')
     await page.keyboard.press('Control+u')
+    // The key of "r" on a Russian keyboard.
+    const key = { key: 'к', windowsVirtualKeyCode: 82, modifiers: 2 }
+    const session = await page.context().newCDPSession(page)
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
   })
+  expect(await test.run(window, '[last.key, last.defaultPrevented]')).toEqual(['к', true])
   const letters = ((await test.run(window, 'seen')) as unknown[][]).filter(
     ([, key]) => key !== 'Control',
   )
@@ -190,6 +197,8 @@ it('leaves keys and clicks to the page before it takes what the browser would do
     ['keydown', 'k', false],
     ['keydown', 'k', false],
     ['keydown', 'u', false],
+    ['keydown', 'к', false],
+    ['keydown', 'к', false],
   ])
 })
 

@@ -1,3 +1,5 @@
+import { latinKey } from '../page/latinKey'
+
 /** Functions of the host that these scripts call. */
 export const PRESSED = 'pressedShortcut'
 export const TITLED = 'changedTitle'
@@ -6,7 +8,7 @@ export const TITLED = 'changedTitle'
 const VIEWER_KEYS = ['a', 'c', 'f', 'g', 'w', '+', '-', '=', '0']
 
 export const keyScript = (taken: readonly string[]) => `addEventListener('keydown', (event) => {
-  const key = event.key.toLowerCase()
+  const key = (${latinKey})(event)
   if (!event.ctrlKey && !event.metaKey) return
   if (${JSON.stringify(VIEWER_KEYS)}.includes(key)) return
   event.preventDefault()

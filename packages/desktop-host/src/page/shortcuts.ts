@@ -1,4 +1,5 @@
 import { afterAllListeners } from './afterAll'
+import { latinKey } from './latinKey'
 
 const keys = (names: string) => new Set(names.split(' '))
 
@@ -14,7 +15,7 @@ const DEVELOPER_TOOLS = keys('i j c')
 const isMac = navigator.platform.startsWith('Mac')
 
 function isBrowserShortcut(event: KeyboardEvent, developerTools: boolean): boolean {
-  const key = event.key.toLowerCase()
+  const key = latinKey(event)
   const control = isMac ? event.metaKey : event.ctrlKey
   const opensTools = key === 'f12' || (control && event.shiftKey && DEVELOPER_TOOLS.has(key))
   if (opensTools) return !developerTools

@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { closeFloatingLayers } from '@renderer/kit/controls/useFloatingLayer'
+import { latinKey } from '@renderer/kit/lib/latinKey'
 import { takesText } from '@renderer/kit/lib/takesText'
 
 /** Ctrl or Cmd with K, or Ctrl with Shift and P. */
-function isChord({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+function isChord(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, shiftKey, altKey } = event
   if (altKey) return false
-  const letter = key.toLowerCase()
+  const letter = latinKey(event)
   if (letter === 'k') return ctrlKey || metaKey
   return letter === 'p' && ctrlKey && shiftKey && !metaKey
 }

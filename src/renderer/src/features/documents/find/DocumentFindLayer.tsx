@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { isMac } from '@renderer/kit/lib/isMac'
+import { latinKey } from '@renderer/kit/lib/latinKey'
 import { takesText } from '@renderer/kit/lib/takesText'
 import { createFindInPage, type FindInPage } from './createFindInPage'
 import './DocumentFindLayer.css'
@@ -15,11 +16,8 @@ interface DocumentFindLayerProps {
   revision: string
 }
 
-const isFindChord = ({ key, metaKey, ctrlKey, altKey, shiftKey }: globalThis.KeyboardEvent) =>
-  key.toLowerCase() === 'f' && (metaKey || ctrlKey) && !altKey && !shiftKey
-
-const isFindNextChord = ({ key, metaKey, ctrlKey, altKey }: globalThis.KeyboardEvent) =>
-  key.toLowerCase() === 'g' && (metaKey || ctrlKey) && !altKey
+const isChord = (letter: string, event: globalThis.KeyboardEvent) =>
+  latinKey(event) === letter && (event.metaKey || event.ctrlKey) && !event.altKey
 
 /** Somebody who writes beside the document means their own text. */
 const isWritingElsewhere = (content: HTMLElement | null) =>
@@ -65,12 +63,12 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
   useEffect(() => {
     function onKeyDown(event: globalThis.KeyboardEvent) {
       if (isOutOfReach(contentRef.current)) return
-      if (isFindChord(event)) {
+      if (isChord('f', event) && !event.shiftKey) {
         if (isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
         focusAll(input.current)
       } else if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close()
-      else if (isOpen && isFindNextChord(event)) {
+      else if (isOpen && isChord('g', event)) {
         if (event.shiftKey) find.previous()
         else find.next()
       } else return
