@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { eventually } from '../support/eventually'
 import { PAGE_ORIGIN, startHost, type TestHost } from './support'
@@ -200,6 +200,14 @@ it('leaves keys and clicks to the page before it takes what the browser would do
     ['keydown', 'к', false],
     ['keydown', 'к', false],
   ])
+})
+
+it('writes times as they are written where the person lives', async () => {
+  vi.stubEnv('LC_ALL', 'de_DE.UTF-8')
+  const other = await test.openWindow().finally(() => vi.unstubAllEnvs())
+  const time = `new Date(2027, 0, 4, 15).toLocaleTimeString(undefined, { timeStyle: 'short' })`
+  expect(await test.run(other, time)).toBe('15:00')
+  other.close()
 })
 
 it('grows no larger than the screen', async () => {

@@ -38,6 +38,19 @@ const TAKES_TEXT = `document.activeElement?.matches(':read-write, iframe') ?? fa
 export const kindOf = ({ width, height, minWidth = width, minHeight = height }: WindowOptions) =>
   `${minWidth}x${minHeight}`
 
+/**
+ * Lets a page write dates and times as they are written where the person lives. By itself, the browser does so only in
+ * languages that are installed with it: on Debian, everybody would read "3:00 PM".
+ */
+async function followLocale(page: ProtocolSession) {
+  const { LC_ALL, LC_TIME, LANG = '' } = process.env
+  const [locale = ''] = (LC_ALL || LC_TIME || LANG).split(/[.@]/)
+  if (!locale.includes('_')) return
+  await page.send('Emulation.setLocaleOverride', { locale }).catch(() => {
+    // The browser doesn't know this place.
+  })
+}
+
 /** What every window has, whatever it shows: a place on the screen, a size and an end. */
 export abstract class ChromiumWindow implements HostWindow {
   isDestroyed = false
@@ -110,6 +123,7 @@ export abstract class ChromiumWindow implements HostWindow {
     await Promise.all([
       page.send('Page.enable'),
       page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      followLocale(page),
       this.place(window),
       this.prepare(window),
       // Last, and at once: the page follows all that was said before.
