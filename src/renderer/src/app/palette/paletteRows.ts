@@ -6,11 +6,11 @@ import {
   type FuzzyMatch,
   fuzzyMatch,
   fuzzyMatchPath,
-  lowerCase,
   pathScorer,
   type MatchRange,
 } from '@renderer/kit/lib/fuzzyMatch'
 import { localFormat } from '@renderer/kit/lib/localFormat'
+import { plainLetters } from '@renderer/kit/lib/plainLetters'
 import { type RecentDocument, filterLiveRecents } from '@renderer/features/documents'
 import type { KnowledgeSearchResult } from '@renderer/services/loomwell/knowledge/search'
 import { pickFileIcon } from './fileIcon'
@@ -103,7 +103,7 @@ export function createFileFinder(files: readonly IndexedFile[]): (query: string)
   known.set('', { all: files, rows: [], areScattered: false })
 
   return (query) => {
-    const typed = lowerCase(query)
+    const typed = plainLetters(query)
     let before = known.get(typed)
     if (before) return before
     for (let end = typed.length - 1; !before; end -= 1) before = known.get(typed.slice(0, end))
@@ -155,7 +155,7 @@ function isScattered(
   atMost = Math.max(1, query.length / 3),
 ): boolean {
   const loose = ranges.filter(({ start }) => !beginsWord(text, start))
-  return loose.length > atMost && !lowerCase(text).includes(lowerCase(query))
+  return loose.length > atMost && !plainLetters(text).includes(plainLetters(query))
 }
 
 /** What a person reads counts more than the words behind it, which are never marked. */

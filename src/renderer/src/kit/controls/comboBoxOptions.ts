@@ -1,3 +1,5 @@
+import { plainLetters } from '../lib/plainLetters'
+
 export interface ComboBoxOption<Value extends string = string> {
   value: Value
   label: string
@@ -20,5 +22,5 @@ export function matchingOptions<Option extends ComboBoxOption>(
 }
 
 function normalizeText(text: string): string {
-  return text.toLowerCase().replace(/[_/]+/g, ' ')
+  return plainLetters(text.normalize()).replace(/[_/]+/g, ' ')
 }

@@ -1,3 +1,5 @@
+import { plainLetters } from './plainLetters'
+
 /** A stretch of matched characters; `end` is the position after the last one. */
 export interface MatchRange {
   start: number
@@ -26,16 +28,6 @@ const LENGTH_COST = 0.1
 const MAX_COUNTED_LENGTH = 60
 /** What a match in the name at the end of a path counts more than one in the path. */
 export const BASENAME_BONUS = 50
-
-/** Lower case of the same length, so that positions in it are positions in the text. */
-export function lowerCase(text: string): string {
-  const lower = text.toLowerCase()
-  if (lower.length === text.length) return lower
-  return Array.from(text, (char) => {
-    const small = char.toLowerCase()
-    return small.length === char.length ? small : char
-  }).join('')
-}
 
 /**
  * How well the characters occur in the text from a position on, in their order, each at the first place
@@ -76,8 +68,8 @@ function rangesFrom(from: number, wanted: string, searched: string): MatchRange[
 
 /** Whether the characters of a query occur in a text in their order. An empty query matches everything. */
 export function fuzzyMatch(query: string, text: string, from = 0): FuzzyMatch | null {
-  const wanted = lowerCase(query.trim())
-  const searched = lowerCase(text)
+  const wanted = plainLetters(query.trim())
+  const searched = plainLetters(text)
   const score = scoreFrom(from, wanted, text, searched)
   return score === null ? null : { score, ranges: rangesFrom(from, wanted, searched) }
 }
@@ -92,9 +84,9 @@ export function fuzzyMatchPath(query: string, path: string): FuzzyMatch | null {
 
 /** Gives a path the score of `fuzzyMatchPath` and nothing else, for going through thousands of them. */
 export function pathScorer(query: string): (path: string) => number | null {
-  const wanted = lowerCase(query.trim())
+  const wanted = plainLetters(query.trim())
   return (path) => {
-    const searched = lowerCase(path)
+    const searched = plainLetters(path)
     const score = scoreFrom(nameStart(path), wanted, path, searched)
     return score === null ? scoreFrom(0, wanted, path, searched) : score + BASENAME_BONUS
   }

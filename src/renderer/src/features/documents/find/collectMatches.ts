@@ -1,3 +1,5 @@
+import { plainLetters } from '@renderer/kit/lib/plainLetters'
+
 /** A place in one text node; the end is exclusive. */
 export interface FindMatch {
   node: Text
@@ -5,14 +7,11 @@ export interface FindMatch {
   end: number
 }
 
-/** In lower case with every letter at its place: only this one would become two. */
-const fold = (text: string) => text.replaceAll('İ', 'i').toLowerCase()
-
 const SKIPPED = 'script, style, svg, .mermaid-diagram-shell'
 
 /** Every occurrence in the text that is drawn to be read. What somebody is writing in is not searched. */
 export function collectMatches(root: Element, query: string): FindMatch[] {
-  const needle = fold(query)
+  const needle = plainLetters(query)
   if (!needle) return []
   return Array.from(root.querySelectorAll('.message-content'))
     .filter((text) => !text.closest('[contenteditable="true"]'))
@@ -32,7 +31,7 @@ function textNodes(text: Element): Text[] {
 }
 
 function matchesIn(node: Text, needle: string): FindMatch[] {
-  const text = fold(node.data)
+  const text = plainLetters(node.data)
   const matches: FindMatch[] = []
   for (let start = text.indexOf(needle); start >= 0;) {
     const end = start + needle.length

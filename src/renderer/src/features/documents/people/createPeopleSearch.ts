@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import {
   findWorkspacePeople,
   type WorkspacePerson,
@@ -100,12 +101,8 @@ export function matchingPeople(
   isOffered: (person: WorkspacePerson) => boolean,
 ): WorkspacePerson[] {
   if (isWaiting(found)) return []
-  const wanted = found.searched.trim().toLowerCase()
+  const isWanted = textFinder(found.searched)
   return found.people
-    .filter(
-      (person) =>
-        isOffered(person) &&
-        [person.email, person.full_name ?? ''].some((text) => text.toLowerCase().includes(wanted)),
-    )
+    .filter((person) => isOffered(person) && [person.email, person.full_name ?? ''].some(isWanted))
     .slice(0, limit)
 }

@@ -2,6 +2,7 @@ import { createPool } from '@shared/async/pool'
 import { isFolderType } from '@shared/knowledge/entityKind'
 import { isTrashPath } from '@shared/knowledge/pathRoots'
 import { isSameOrDescendantPath, parentPathFor } from '@shared/knowledge/treePaths'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import type { KnowledgeTreeEntry } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import type { FolderListings } from '../tree/treeState'
 
@@ -147,15 +148,13 @@ export function filterDestinationTree(
   query: string,
   canChoose: (path: string) => boolean,
 ): FilteredDestinations {
-  const wanted = query.trim().toLowerCase()
+  const isWanted = textFinder(query)
   const matchingPaths = new Set<string>()
   const keep = (node: DestinationNode): DestinationNode[] => {
-    const isMatch =
-      canChoose(node.path) &&
-      [node.name, node.path].some((text) => text.toLowerCase().includes(wanted))
+    const isMatch = canChoose(node.path) && [node.name, node.path].some(isWanted)
     if (isMatch) matchingPaths.add(node.path)
     const children = node.children.flatMap(keep)
     return isMatch || children.length > 0 ? [{ ...node, children }] : []
   }
-  return wanted ? { nodes: nodes.flatMap(keep), matchingPaths } : { nodes, matchingPaths }
+  return query.trim() ? { nodes: nodes.flatMap(keep), matchingPaths } : { nodes, matchingPaths }
 }

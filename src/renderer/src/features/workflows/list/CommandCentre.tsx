@@ -14,6 +14,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
 import { Select } from '@renderer/kit/controls/Select'
 import { Tabs } from '@renderer/kit/controls/Tabs'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import { useKeptScroll } from '@renderer/kit/pages/keepScroll'
 import { useNavigate } from '@renderer/kit/router/Router'
 import { createIntentKeys } from '@renderer/services/saving/intentKeys'
@@ -54,11 +55,10 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   const creation = useNewWorkflow(api, page)
   const [toolsHost, setToolsHost] = useState<HTMLElement | null>(null)
 
+  const isWanted = textFinder(search)
   // The deployment may know more of a workflow than its title, and answer late.
   const shown = (data?.items ?? []).filter(
-    ({ workflow }) =>
-      (status === 'all' || workflow.status === status) &&
-      workflow.title.toLowerCase().includes(search.toLowerCase()),
+    ({ workflow }) => (status === 'all' || workflow.status === status) && isWanted(workflow.title),
   )
   function retry() {
     creation.setError('')

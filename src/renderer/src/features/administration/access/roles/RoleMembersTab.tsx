@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type {
@@ -177,7 +178,7 @@ const withFirst = (first: AccessRoleMember | null, members: readonly AccessRoleM
   first ? [first, ...members.filter(({ subject_id }) => subject_id !== first.subject_id)] : members
 
 const matches = (query: string, name: string | null | undefined, email: string) =>
-  `${name ?? ''} ${email}`.toLocaleLowerCase().includes(query.toLocaleLowerCase())
+  textFinder(query)(`${name ?? ''} ${email}`)
 
 function emptyText(isSearched: boolean, query: string, hasLoaded: boolean): string {
   if (isSearched && query.trim()) return 'No Role members match the applied search.'

@@ -4,6 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { pressable } from '@renderer/kit/controls/pressable'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
@@ -28,13 +29,13 @@ interface RoleSpacesDialogProps {
 
 /** The Spaces that were found, and those that are chosen whatever was searched for. */
 function rowsOf(found: readonly AccessSpace[], chosen: readonly RoleSpace[], query: string) {
-  const wanted = query.trim().toLocaleLowerCase()
+  const isWanted = textFinder(query)
   const rows = new Map<string, string>()
   for (const { id, name } of found) rows.set(id, name)
   for (const { space_id, name } of chosen) {
     if (!rows.has(space_id)) rows.set(space_id, name)
   }
-  return [...rows].filter(([, name]) => name.toLocaleLowerCase().includes(wanted))
+  return [...rows].filter(([, name]) => isWanted(name))
 }
 
 export function RoleSpacesDialog(props: RoleSpacesDialogProps) {

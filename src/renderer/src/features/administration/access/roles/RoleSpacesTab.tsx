@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '@renderer/kit/controls/Button'
 import { SearchField } from '@renderer/kit/controls/SearchField'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
 import { useAccessChangesState } from '../accessChangesContext'
 import { useAccessPlaces } from '../places'
@@ -26,8 +27,8 @@ export function RoleSpacesTab({ role, detail, review }: RoleSpacesTabProps) {
   const isReviewed = useAccessChangesState((state) => state.review !== null)
   const [filter, setFilter] = useState('')
   const [chosenPage, setChosenPage] = useState(0)
-  const wanted = filter.trim().toLocaleLowerCase()
-  const found = role.spaces.filter(({ name }) => name.toLocaleLowerCase().includes(wanted))
+  const isWanted = textFinder(filter)
+  const found = role.spaces.filter(({ name }) => isWanted(name))
   const pages = Math.ceil(found.length / PAGE)
   const page = Math.max(0, Math.min(chosenPage, pages - 1))
 

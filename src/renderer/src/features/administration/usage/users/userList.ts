@@ -1,3 +1,4 @@
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 const PAGE = 10
 
 export interface Sorting<Field> {
@@ -23,8 +24,8 @@ export function pageOfUsers<User extends NamedUser>(
   sorted: readonly User[],
   { search, page: wanted }: { search: string; page: number },
 ): UserPage<User> {
-  const words = search.trim().toLocaleLowerCase()
-  const found = sorted.filter(({ user }) => user.label.toLocaleLowerCase().includes(words))
+  const isWanted = textFinder(search)
+  const found = sorted.filter(({ user }) => isWanted(user.label))
   const pages = Math.max(1, Math.ceil(found.length / PAGE))
   const page = Math.min(wanted, pages)
   return {

@@ -7,6 +7,7 @@ import { pressable } from '@renderer/kit/controls/pressable'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import { toast } from '@renderer/kit/toasts/toastStore'
 import { usePlatform } from '@renderer/services/session/platform'
 import type { ComposerLocalFolder } from '../composerTypes'
@@ -159,8 +160,8 @@ function SavedFolders({
   onForget,
 }: SavedFoldersProps) {
   const [search, setSearch] = useState('')
-  const query = search.trim().toLocaleLowerCase()
-  const found = saved.folders.filter(({ name }) => name.toLocaleLowerCase().includes(query))
+  const isWanted = textFinder(search)
+  const found = saved.folders.filter(({ name }) => isWanted(name))
   const choice = pressable({
     disabled: hasMessages && 'Folders can only be added or changed before the first message.',
     waiting: isBusy,

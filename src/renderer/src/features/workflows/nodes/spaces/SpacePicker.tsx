@@ -4,6 +4,7 @@ import {
   ReferenceMultiSelect,
   type ReferenceToken,
 } from '@renderer/kit/controls/ReferenceMultiSelect'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import {
   findSpace,
   referenceTo,
@@ -58,7 +59,7 @@ export function SpacePicker({ spaces, value, error, disabled, onChange }: SpaceP
     onChange: () => change(without((_, each) => each === entry)),
   }))
 
-  const wanted = query.trim().toLowerCase()
+  const isWanted = textFinder(query)
   return (
     <ReferenceMultiSelect
       id={id}
@@ -76,7 +77,7 @@ export function SpacePicker({ spaces, value, error, disabled, onChange }: SpaceP
       loadingLabel="Loading Spaces…"
       error={spaces ? undefined : error}
       options={[...ofSpaces, ...ofLost].filter(({ detail, label }) =>
-        `${label} ${detail}`.toLowerCase().includes(wanted),
+        isWanted(`${label} ${detail}`),
       )}
       disabled={disabled}
       onOpen={() => setOpen(true)}

@@ -4,6 +4,7 @@ import type { JsonRecord } from '@shared/json/records'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { NumberField } from '@renderer/kit/controls/NumberField'
 import { Select } from '@renderer/kit/controls/Select'
+import { textFinder } from '@renderer/kit/lib/plainLetters'
 import type { AgentNode } from '@renderer/services/loomwell/workflows/graph'
 import {
   connectorsOf,
@@ -60,8 +61,8 @@ export function ToolControls(props: ToolControlsProps) {
 
   const change = (next: JsonRecord) => props.onChange(withPolicy(node, next))
   const isSearching = filter.trim() !== ''
-  const matches = (...texts: string[]) =>
-    texts.join(' ').toLowerCase().includes(filter.trim().toLowerCase())
+  const isWanted = textFinder(filter)
+  const matches = (...texts: string[]) => isWanted(texts.join(' '))
   const hasLoomwell = matches('Loomwell', describeLoomwell(policy))
   const foundFamilies = families.filter(({ description, family }) =>
     matches(family.provider, family.label, description),
