@@ -3,6 +3,7 @@ import { useState, type KeyboardEvent } from 'react'
 import type { OpenClick } from '@renderer/features/documents'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import './PaletteDialog.css'
 import { optionId } from './PaletteOption'
 import { LISTBOX_ID, PaletteResults } from './PaletteResults'
@@ -41,7 +42,7 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
 
   function onKeyDown(event: KeyboardEvent) {
     // The keys belong to whoever composes a character.
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event)) return
     const steps = STEPS[event.key]
     if (steps) {
       event.preventDefault()

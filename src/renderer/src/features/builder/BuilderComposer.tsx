@@ -1,6 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useRef } from 'react'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 
 interface BuilderComposerProps {
   label: string
@@ -36,7 +37,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
     act()
   }
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
     if (hasText && !obstacle) props.onSend()
   }

@@ -11,6 +11,7 @@ import {
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { isComposing } from '../lib/isComposing'
 import './AppModal.css'
 import { classNames } from './classNames'
 import { focusContainer, useHeldFocus, useReturnFocus } from './dialogFocus'
@@ -69,7 +70,7 @@ export function AppModal({
   const Title = titleAs === 'div' ? 'div' : 'h2'
 
   function closeByKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     // An Escape in a dialog is never meant for the page behind it.
     event.stopPropagation()
     if (!onClose || !closeOnEscape) return

@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { isComposing } from '../lib/isComposing'
 import { classNames } from './classNames'
 import './ComboBox.css'
 import { type ComboBoxOption, matchingOptions } from './comboBoxOptions'
@@ -87,7 +88,7 @@ export function ComboBox<Value extends string>({
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing || unpressable) return
+    if (isComposing(event) || unpressable) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       event.preventDefault()

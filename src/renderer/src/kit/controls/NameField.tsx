@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import type { SaveOptions } from '../lib/createSaving'
+import { isComposing } from '../lib/isComposing'
 import { useSaving } from '../lib/useSaving'
 import { classNames } from './classNames'
 import { FormMessage } from './FormMessage'
@@ -150,7 +151,7 @@ function useFieldEscape(form: { current: HTMLElement | null }, onEscape: () => v
       const isInside = event.target instanceof Node && form.current?.contains(event.target)
       if (event.key !== 'Escape' || !isInside) return
       event.stopImmediatePropagation()
-      if (event.isComposing) return
+      if (isComposing(event)) return
       event.preventDefault()
       escape()
     }

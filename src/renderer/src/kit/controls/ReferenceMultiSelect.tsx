@@ -7,6 +7,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
+import { isComposing } from '../lib/isComposing'
 import { classNames } from './classNames'
 import { pressable, type Pressable } from './pressable'
 import { IconButton } from './IconButton'
@@ -93,7 +94,7 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event)) return
     if (event.key === 'Escape' && open) {
       // A dialog around the picker stays.
       event.preventDefault()
@@ -124,7 +125,7 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
   }
 
   function handleFieldKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event)) return
     // The form around the picker isn't finished yet.
     if (event.key === 'Enter') event.preventDefault()
     if (event.key === 'Backspace' && !query) removeToken(tokens?.at(-1))

@@ -1,4 +1,5 @@
 import { type FocusEvent, type RefObject, useEffect, useEffectEvent } from 'react'
+import { isComposing } from '../lib/isComposing'
 import type { FloatingMenuPlacement } from './floatingPlacement'
 import { useFloatingPlacement } from './useFloatingPlacement'
 import { usePressOutside } from './usePressOutside'
@@ -52,7 +53,7 @@ function useEscape(onEscape: () => void) {
     openLayers.push(layer)
     const listen = (event: KeyboardEvent) => {
       // While somebody composes a word, Escape is for that word.
-      if (event.key !== 'Escape' || event.isComposing || openLayers.at(-1) !== layer) return
+      if (event.key !== 'Escape' || isComposing(event) || openLayers.at(-1) !== layer) return
       event.preventDefault()
       event.stopPropagation()
       close()

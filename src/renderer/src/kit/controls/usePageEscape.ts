@@ -1,4 +1,5 @@
 import { useEffectEvent, useLayoutEffect } from 'react'
+import { isComposing } from '../lib/isComposing'
 
 /**
  * Takes an Escape that nothing on top of the page has taken, wherever the focus is. What `coversPage` takes it before
@@ -6,7 +7,7 @@ import { useEffectEvent, useLayoutEffect } from 'react'
  */
 export function usePageEscape(onEscape: () => void, { coversPage = false } = {}): void {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     // Held down, it was meant for what it has closed already.
     if (event.repeat) return
     if (coversPage) event.preventDefault()

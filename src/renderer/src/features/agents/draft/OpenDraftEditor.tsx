@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo 
 import { useStore } from 'zustand'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import type { Connection } from '@renderer/services/session/connection'
 import type { AgentCatalogue } from '../catalogue/createAgentCatalogue'
@@ -48,7 +49,7 @@ export function OpenDraftEditor({
   useFocusReturn(findNextDraft)
 
   function closeByKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     event.preventDefault()
     onClose()
   }

@@ -4,6 +4,7 @@ import { ApproveModePicker, type ComposerApproval } from '@renderer/features/cha
 import { Button } from '@renderer/kit/controls/Button'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import './CalendarComposer.css'
 import type { TalkState } from './orbState'
 
@@ -46,7 +47,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
   }
 
   function sendByKey(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
     if (!missing && !state.isDisabled) onSubmit()
   }

@@ -10,6 +10,7 @@ import {
 } from '@renderer/features/chat'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import type { Connection } from '@renderer/services/session/connection'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { CalendarComposer } from './CalendarComposer'
@@ -80,7 +81,7 @@ function Panel({ talk }: { talk: CalendarTalk }) {
   const close = () => replies.show(false)
 
   function closeByKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return
     event.preventDefault()
     close()
   }

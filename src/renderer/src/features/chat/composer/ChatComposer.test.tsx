@@ -99,6 +99,7 @@ it.each([
   ['Enter', { ctrlKey: true, altKey: true }, 'sends'],
   ['Enter', { shiftKey: true }, 'writes on'],
   ['Enter', { isComposing: true }, 'writes on'],
+  ['Enter', { keyCode: 229 }, 'writes on'],
 ])('%s with %j %s', async (key, more, outcome) => {
   const { submitChat } = await compose()
   type(' Is it on track? ')

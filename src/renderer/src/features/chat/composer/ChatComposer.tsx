@@ -2,6 +2,7 @@ import { type KeyboardEvent, useContext, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
 import { ComposerAlert, ComposerBox } from '@renderer/kit/controls/ComposerBox'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -77,7 +78,7 @@ export function ChatComposer(props: ChatComposerProps) {
       flushSync(() => props.onPreviewEnd?.())
       if (event.key === 'Enter') return event.preventDefault()
     }
-    if (event.nativeEvent.isComposing || commands.handleKey(event)) return
+    if (isComposing(event) || commands.handleKey(event)) return
     if (event.key !== 'Enter' || event.shiftKey) return
     event.preventDefault()
     void send(event.metaKey || (event.ctrlKey && !event.altKey))

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 
 import { useStore } from 'zustand'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import { isMac } from '@renderer/kit/lib/isMac'
 import { latinKey } from '@renderer/kit/lib/latinKey'
 import { takesText } from '@renderer/kit/lib/takesText'
@@ -62,7 +63,7 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
 
   useEffect(() => {
     function onKeyDown(event: globalThis.KeyboardEvent) {
-      if (isOutOfReach(contentRef.current)) return
+      if (isComposing(event) || isOutOfReach(contentRef.current)) return
       if (isChord('f', event) && !event.shiftKey) {
         if (isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
@@ -106,6 +107,7 @@ function FindBar({ inputRef, find, query, onQueryChange, onClose }: FindBarProps
   const count = matches.length > 0 ? `${activeIndex + 1}/${matches.length}` : 'No results'
 
   function onKeyDown(event: KeyboardEvent) {
+    if (isComposing(event)) return
     if (event.key === 'Enter') {
       if (event.shiftKey) find.previous()
       else find.next()

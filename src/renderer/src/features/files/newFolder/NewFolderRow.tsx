@@ -3,6 +3,7 @@ import { type CSSProperties, type FormEvent, type KeyboardEvent, useId } from 'r
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import './NewFolderRow.css'
 import type { NewFolder, NewFolderDraft } from './useNewFolder'
 
@@ -23,7 +24,7 @@ export function NewFolderRow({ draft, style, rename, discard, submit }: NewFolde
   }
 
   function cancelByKey(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || isComposing(event)) return
     event.preventDefault()
     event.stopPropagation()
     discard()

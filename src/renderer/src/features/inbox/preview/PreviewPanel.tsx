@@ -2,6 +2,7 @@ import { type ReactNode, useContext, useEffect, useRef } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
 import { ResizeHandle } from '@renderer/kit/controls/ResizeHandle'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 import './PreviewPanel.css'
 import { PreviewResizeContext } from './previewWidth'
 
@@ -54,7 +55,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
         className={classNames('inbox-preview', className)}
         aria-label={label}
         onKeyDown={(event) => {
-          if (event.key === 'Escape' && !event.defaultPrevented) onClose()
+          if (event.key === 'Escape' && !event.defaultPrevented && !isComposing(event)) onClose()
         }}
       >
         {title && (

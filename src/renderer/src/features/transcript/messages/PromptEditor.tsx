@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 
 /** False, or a failure, refuses the edit. */
 export type EditHandler = (text: string) => boolean | void | Promise<boolean | void>
@@ -61,7 +62,7 @@ export function PromptEditor(props: PromptEditorProps) {
   }
 
   function handleKey(event: KeyboardEvent) {
-    if (event.nativeEvent.isComposing) return
+    if (isComposing(event)) return
     if (event.key === 'Escape') onClose()
     else if (event.key === 'Enter' && !event.shiftKey) void submit()
     else return

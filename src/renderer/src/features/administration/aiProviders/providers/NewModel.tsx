@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { isComposing } from '@renderer/kit/lib/isComposing'
 
 /** A deleted model takes its button along, and at the next one another press would delete another model. */
 export const focusNewModel = (deleteButton: Element) =>
@@ -26,7 +27,7 @@ export function NewModel({ isSaving, isAdding, listed = [], onAdd }: NewModelPro
   }
   /** It may stand in a form, which is not to be sent by it. */
   function addByEnter(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Enter' || isComposing(event)) return
     event.preventDefault()
     void add()
   }
