@@ -114,11 +114,11 @@ export function ChatComposer(props: ChatComposerProps) {
           aria-activedescendant={commands.active && suggestionId(listId, commands.active)}
           placeholder={previewPrompt ?? placeholder}
           rows={1}
-          readOnly={Boolean(previewPrompt)}
+          // Not "readOnly": input methods would rest, and the first key of a Chinese word would stand there as a letter.
           value={previewPrompt ? '' : draft}
           onChange={({ target }) => {
             commands.clearError()
-            onDraftChange(chatKey, target.value)
+            onDraftChange(chatKey, previewPrompt ? draft + target.value : target.value)
           }}
           onKeyDown={onKeyDown}
         />
