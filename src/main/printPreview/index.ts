@@ -18,8 +18,8 @@ const WINDOW_SIZE = { width: 920, height: 1000 }
 const SAFETY_LIMIT_MS = 600_000
 /** A page that prints itself has this long to say that it is ready. */
 const READY_LIMIT_MS = 15_000
-/** Leaves room for the extension in the longest name that file systems take. */
-const MAX_NAME_LENGTH = 200
+/** Leaves room for the extension in the longest name that file systems take. They count its bytes. */
+const MAX_NAME_BYTES = 200
 
 export interface PrintPreviewDeps {
   /** Holds nothing but previews. */
@@ -53,10 +53,16 @@ function parsePrintRequest(args: JsonRecord, platform: DesktopHost['platform']):
   const keys = platform === 'darwin' ? '⌘S' : 'Ctrl+S'
   return {
     html,
-    safeTitle: name.replace(/[^\w-]/g, '_').slice(0, MAX_NAME_LENGTH) || 'document',
+    safeTitle: fileNameOf(name) || 'document',
     windowTitle: `${name || 'Document'} — Preview (${keys} to export)`,
     selfPrint: selfPrint === true,
   }
+}
+
+/** Keeps the letters of every language. */
+function fileNameOf(title: string): string {
+  const name = title.replace(/[^\p{L}\p{M}\p{N}_-]/gu, (sign) => '_'.repeat(sign.length))
+  return name.slice(0, new TextEncoder().encodeInto(name, new Uint8Array(MAX_NAME_BYTES)).read)
 }
 
 export function createPrintPreview({

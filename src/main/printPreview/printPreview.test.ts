@@ -55,7 +55,8 @@ it('closes with the sign-in of its person, and leaves nothing', async () => {
 it('shows the PDF of a page and keeps nothing of it once the window is closed', async () => {
   await print({ request: { html: '<h1>Q3</h1>', title: ' Q3 Report: draft ' } })
   await print({ request: { html: '<h1>Q4</h1>', title: '🙂' } })
-  const [first, second] = previews()
+  await print({ request: { html: '<h1>一</h1>', title: '第一季度 '.repeat(50) } })
+  const [first, second, third] = previews()
   expect([first?.title, first?.isShown, first?.options.bridge]).toEqual([
     'Q3 Report: draft — Preview (Ctrl+S to export)',
     true,
@@ -63,6 +64,8 @@ it('shows the PDF of a page and keeps nothing of it once the window is closed', 
   ])
   expect(first?.location).toMatch(/loomwell-preview-\d+\/Q3_Report__draft\.pdf$/)
   expect(second?.location).toMatch(/\/__\.pdf$/)
+  expect(third?.location).toMatch(/\/(第一季度_){15}第\.pdf$/)
+  third?.close()
 
   const folders = readdirSync(folder)
   expect(folders).toHaveLength(2)
