@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { drawing } from '../support/drawing'
 import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
@@ -154,6 +154,27 @@ it('keeps frames away from this machine and its neighbours, from the first momen
   )
   expect(answers).toEqual(['null', 'refused', 'refused'])
   expect(stranger.requests).toEqual([])
+})
+
+it('never hears how much a frame sends to the web', async () => {
+  const concat = vi.spyOn(Buffer, 'concat')
+  await test.run(
+    window,
+    `new Promise((resolve) => {
+      onmessage = resolve
+      const frame = document.createElement('iframe')
+      globalThis.framedPages = new Map([['key', \`<script type="module">
+        const body = new Uint8Array(5e6)
+        await fetch('${web.origin}/taken', { method: 'POST', mode: 'no-cors', body })
+        parent.postMessage('sent', '*')
+      </script>\`]])
+      frame.src = '${DOCUMENTS}key'
+      document.body.append(frame)
+    }).then(() => {})`,
+  )
+  expect(web.requests.map(({ url }) => url)).toEqual(['/taken'])
+  const longest = Math.max(...concat.mock.results.map(({ value }) => value.length))
+  expect(longest).toBeLessThan(1e6)
 })
 
 it('asks no program of this machine for an image that a text names, except a deployment', async () => {

@@ -23,9 +23,9 @@ export const CONTENT_SECURITY_POLICY = Object.entries({
 
 /**
  * What documents, agents and e-mails bring may do, by the address that it comes from and however it is
- * framed: none of it both runs scripts and belongs to the program.
+ * framed: none of it both runs scripts and belongs to the program. Nor may a form fill the program with what it sends.
  */
 export const FRAMED_PAGES = {
-  [DOCUMENTS]: `sandbox allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts; ${DOCUMENT_SOURCES}`,
+  [DOCUMENTS]: `sandbox allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-scripts; ${DOCUMENT_SOURCES}; form-action https:`,
   [LETTERS]: `sandbox allow-scripts; ${LETTER_SOURCES}`,
 }

@@ -6,7 +6,13 @@ import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
 import { createRecovery } from './recovery'
-import { ruleRequests, type RequestRules, type WindowDocument, type WindowRules } from './requests'
+import {
+  ruleRequests,
+  type Requester,
+  type RequestRules,
+  type WindowDocument,
+  type WindowRules,
+} from './requests'
 import { readFramedPage, readHeldFile } from './strangers'
 import { ChromiumWindow, navigate } from './window'
 
@@ -89,7 +95,7 @@ export class ProgramWindow extends ChromiumWindow {
     protocol: ProtocolConnection,
     rules: WindowRules,
     source: string,
-    document: WindowDocument | 'frame',
+    requester: Exclude<Requester, 'worker'>,
   ) {
     session.on('Page.windowOpen', ({ url, userGesture }) => {
       if (userGesture) this.requestOpening(url)
@@ -98,8 +104,8 @@ export class ProgramWindow extends ChromiumWindow {
       const inner = protocol.session(sessionId)
       const guarded =
         targetInfo.type === 'iframe'
-          ? this.guardFrame(inner, protocol, rules)
-          : ruleRequests(inner, rules, document === 'frame' ? 'frame' : 'worker')
+          ? this.guardFrame(inner, protocol, rules, targetInfo.targetId)
+          : ruleRequests(inner, rules, requester === 'frame' ? 'frame' : 'worker')
       guarded
         .catch(() => {
           // Not every worker makes requests of its own.
@@ -116,7 +122,7 @@ export class ProgramWindow extends ChromiumWindow {
         waitForDebuggerOnStart: true,
         flatten: true,
       }),
-      ruleRequests(session, rules, document),
+      ruleRequests(session, rules, requester),
     ])
   }
 
@@ -124,10 +130,12 @@ export class ProgramWindow extends ChromiumWindow {
     frame: ProtocolSession,
     protocol: ProtocolConnection,
     rules: WindowRules,
+    frameId: string,
   ) {
     const script = wrapScript(this.deps.rules.pages().bridgeScript, false)
     await frame.send('Page.enable')
-    await this.guard(frame, protocol, rules, script, 'frame')
+    const requester = rules.letterFrames.has(frameId) ? 'letter' : 'frame'
+    await this.guard(frame, protocol, rules, script, requester)
   }
 
   /** The program's own addresses exist in its windows only. */

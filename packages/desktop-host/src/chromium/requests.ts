@@ -47,9 +47,16 @@ export interface WindowDocument {
 }
 
 /**
- * Whose requests a session shows: those of a window, of what it frames, which answers for itself, or of a worker.
+ * Whose requests a session shows: those of a window, of a letter or another page that it frames, which answer for
+ * themselves, or of a worker.
  */
-export type Requester = WindowDocument | 'frame' | 'worker'
+export type Requester = WindowDocument | 'letter' | 'frame' | 'worker'
+
+/**
+ * The browser tells of a request with all that it carries. A page with scripts could send so much that no window is
+ * answered any more, so only the pages of the program's own addresses are asked for here.
+ */
+const OWN_PAGES = [{ urlPattern: 'http://*.localhost/*', resourceType: 'Document' as const }]
 
 /**
  * Stands between a page and the network: serves the program's own origin, keeps the window on it, and lets
@@ -65,7 +72,8 @@ export async function ruleRequests(
       // The page is gone, or gave the request up.
     })
   })
-  await session.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
+  const patterns = requester === 'frame' ? OWN_PAGES : [{ urlPattern: '*' }]
+  await session.send('Fetch.enable', { patterns })
 }
 
 async function decide(
