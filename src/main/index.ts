@@ -40,9 +40,10 @@ void startProgram({
     developmentServer: process.env.LOOMWELL_DEV_SERVER || undefined,
     bridgeScript: readFileSync(built('../preload/bridge.js'), 'utf8'),
   },
-}).then(() => {
-  // The program runs now. Something that fails unnoticed must not take windows and recordings with it.
-  for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
-    process.on(event, (error: unknown) => console.error('[index] an operation failed:', error))
-  }
+  onOpened() {
+    // Something that fails unnoticed must not take windows and recordings with it.
+    for (const event of ['unhandledRejection', 'uncaughtException'] as const) {
+      process.on(event, (error: unknown) => console.error('[index] an operation failed:', error))
+    }
+  },
 })

@@ -55,6 +55,7 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   app.registerLinkScheme(releaseIdentity.protocol)
   const program = await openProgram(options, dataDirectory)
   begin(program)
+  options.onOpened?.()
   // Sessions that begin now would miss the shutdown, which waits for their new tokens.
   if (!isEnding) await program.boot()
 }

@@ -96,6 +96,16 @@ it('begins nothing when it is ended while it starts', async () => {
   expect(host.windows.all()).toEqual([])
 })
 
+it('counts as open while a busy panel keeps its icon waiting', async () => {
+  const host = createTestHost({ applicationData: folder })
+  vi.spyOn(host.tray, 'create').mockReturnValue(new Promise(() => {}))
+  const pages = { directory: '/pages', bridgeScript: '' }
+  const options = { host, clock: createTestClock(), pages, resources: folder }
+  await new Promise<void>((onOpened) => void startProgram({ ...options, onOpened }))
+  host.app.quit()
+  await host.ended
+})
+
 it('keeps running without windows, and brings one back when it is activated', async () => {
   const { host, clock, window } = await startTestProgram(folder, { platform: 'darwin' })
   host.events.activate()

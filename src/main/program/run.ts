@@ -19,6 +19,8 @@ export interface ProgramOptions {
   pages: Omit<PageSource, 'contentSecurityPolicy' | 'framedPages'>
   /** The folder of the files that ship with the program. */
   resources: string
+  /** People can use the program from now on. A busy desktop may keep the rest of it waiting for long. */
+  onOpened?(): void
 }
 
 /** The program with its first window, unless it starts hidden. */
