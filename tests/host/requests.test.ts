@@ -36,7 +36,8 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       return
     }
     if (url?.startsWith('/drawing/')) {
-      response.setHeader('Content-Type', 'image/svg+xml').end(drawing(Number(url.slice(9))))
+      const type = url.endsWith('png') ? 'image/png, image/svg+xml' : 'image/svg+xml'
+      response.setHeader('Content-Type', type).end(drawing(Number.parseInt(url.slice(9))))
       return
     }
     if (url === '/blurred') {
@@ -206,7 +207,7 @@ it('lets texts and documents have what the public web offers, unless that leads 
 })
 
 it('gives up pictures that never end, and drawings that nobody could finish', async () => {
-  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred'].map(
+  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred', 'drawing/9.png'].map(
     (name) => `${web.origin}/${name}`,
   )
   const logos = ['drawing/2', 'away', 'drawing/9'].map((name) => `${deployment.origin}/${name}`)
@@ -217,7 +218,7 @@ it('gives up pictures that never end, and drawings that nobody could finish', as
       Object.assign(new Image(), { src, onload: end, onerror: end })
     })))`,
   )
-  expect(outcomes).toEqual(['load', 'error', 'error', 'error', 'load', 'error', 'error'])
+  expect(outcomes).toEqual(['load', ...Array(4).fill('error'), 'load', 'error', 'error'])
   const isKept = (name: string) =>
     test.host.windows.findRefusedPicture(`${web.origin}/${name}#part`) !== undefined
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])

@@ -56,7 +56,8 @@ export function createDrawingTrial(browser: Browser): CanBeDrawn {
   }
 
   return async ({ type, bytes }) =>
-    !/^image\/svg\+xml/i.test(type) ||
+    // Of several types in one header the browser takes the last.
+    !/svg/i.test(type) ||
     isPlain(bytes) ||
     new Promise((resolve) => inTurn(() => draw(bytes).then(resolve, () => resolve(false))))
 }
