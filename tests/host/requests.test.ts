@@ -40,8 +40,9 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       response.setHeader('Content-Type', type).end(drawing(Number.parseInt(url.slice(9))))
       return
     }
-    if (url === '/blurred') {
-      response.setHeader('Content-Type', 'image/svg+xml').end(BLURRED)
+    if (url === '/blurred' || url === '/dashed') {
+      const content = url === '/blurred' ? BLURRED : DASHED
+      response.setHeader('Content-Type', 'image/svg+xml').end(content)
       return
     }
     const status = url === '/missing' ? 404 : 200
@@ -61,6 +62,11 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
 const BLURRED = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" viewBox="0 0 900 900">
   <filter id="blur">${'<feMorphology radius="300"/><feGaussianBlur stdDeviation="200"/>'.repeat(40)}</filter>
   <rect width="800" height="800" filter="url(#blur)"/>
+</svg>`
+
+/** The browser leaves the dashes away where there are too many, but not within a tile of the picture. */
+const DASHED = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900">
+  ${'<path fill="none" stroke="red" stroke-dasharray="0.001" d="M0 0h900v900h-900z"/>'.repeat(200)}
 </svg>`
 
 async function size(request: IncomingMessage): Promise<number> {
@@ -207,7 +213,7 @@ it('lets texts and documents have what the public web offers, unless that leads 
 })
 
 it('gives up pictures that never end, and drawings that nobody could finish', async () => {
-  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred', 'drawing/9.png'].map(
+  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred', 'dashed', 'drawing/9.png'].map(
     (name) => `${web.origin}/${name}`,
   )
   const logos = ['drawing/2', 'away', 'drawing/9'].map((name) => `${deployment.origin}/${name}`)
@@ -218,7 +224,7 @@ it('gives up pictures that never end, and drawings that nobody could finish', as
       Object.assign(new Image(), { src, onload: end, onerror: end })
     })))`,
   )
-  expect(outcomes).toEqual(['load', ...Array(4).fill('error'), 'load', 'error', 'error'])
+  expect(outcomes).toEqual(['load', ...Array(5).fill('error'), 'load', 'error', 'error'])
   const isKept = (name: string) =>
     test.host.windows.findRefusedPicture(`${web.origin}/${name}#part`) !== undefined
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])

@@ -11,6 +11,8 @@ const LIMIT_MS = 3_000
 
 /** In pixels. What is quick as a stamp may take for ever on a whole page, and any text can show it there. */
 const LARGEST_SIDE = 1_600
+/** Windows draw in tiles. Of a line with a million dashes, only what is cut to one is drawn, and takes for ever. */
+const TILE = 400
 
 /** Drawn by the page's own process: the one that draws for all windows would keep them all waiting. */
 const scriptFor = (svg: Uint8Array) => `(async () => {
@@ -20,15 +22,27 @@ const scriptFor = (svg: Uint8Array) => `(async () => {
   const scale = ${LARGEST_SIDE} / Math.max(image.naturalWidth, image.naturalHeight)
   const size = [image.naturalWidth, image.naturalHeight].map((side) => Math.ceil(side * scale) || 1)
   const canvas = new OffscreenCanvas(...size).getContext('2d', { willReadFrequently: true })
-  canvas.drawImage(image, 0, 0, ...size)
+  for (let x = 0; x < size[0]; x += ${TILE}) {
+    for (let y = 0; y < size[1]; y += ${TILE}) {
+      canvas.save()
+      canvas.beginPath()
+      canvas.rect(x, y, ${TILE}, ${TILE})
+      canvas.clip()
+      canvas.drawImage(image, 0, 0, ...size)
+      canvas.restore()
+    }
+  }
   canvas.getImageData(0, 0, 1, 1)
 })()`
 
-/** Most logos: so few plain shapes need no trial. Anything else can stand for more than it takes to write it. */
+/**
+ * Most logos: so few plain shapes need no trial. Anything else can stand for more than it takes to write it, even the
+ * line around a shape that is large enough.
+ */
 const isPlain = (svg: Uint8Array) =>
   svg.length < 20_000 && !NOT_PLAIN.test(Buffer.from(svg).toString('latin1'))
 const NOT_PLAIN =
-  /dash|filter|style|<(?!\?xml|\/?(svg|g|path|rect|circle|ellipse|line|poly(gon|line)|title|defs|(linear|radial)Gradient|stop)[\s/>])/i
+  /stroke|opacity|filter|style|<(?!\?xml|\/?(svg|g|path|rect|circle|ellipse|line|poly(gon|line)|title|defs|(linear|radial)Gradient|stop)[\s/>])/i
 
 /** Whether a picture can be shown. Only an SVG is tried. */
 export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promise<boolean>
