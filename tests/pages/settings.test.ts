@@ -240,7 +240,7 @@ it.each([
     'a chat is deleted',
     {
       settings: 'Settings · Account',
-      from: '/',
+      from: '/chat',
       request: { method: 'DELETE', path: /^\/v1\/chat-conversations\// },
       async begin(page: Page) {
         await press(page, `Actions for ${await openSupplierCall(page)}`)
@@ -255,7 +255,7 @@ it.each([
     'a question is asked in a chat of its own',
     {
       settings: 'Settings · Account',
-      from: '/',
+      from: '/chat',
       request: { method: 'POST', path: /\/forks$/ },
       async begin(page: Page) {
         await openSupplierCall(page)

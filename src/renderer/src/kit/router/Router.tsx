@@ -79,13 +79,12 @@ export function Redirect({ to }: { to: string }) {
 
 /** A link within the window. With a key held down, the browser does what it does with any other. */
 export function Link({ to, ...props }: Omit<ComponentProps<'a'>, 'href'> & { to: string }) {
-  const { store, navigate, hrefOf } = useHistory()
+  const { navigate, hrefOf } = useHistory()
   function follow(event: MouseEvent) {
     const { altKey, ctrlKey, metaKey, shiftKey } = event
     if (event.button !== 0 || altKey || ctrlKey || metaKey || shiftKey) return
     event.preventDefault()
-    const { pathname, search } = store.getState()
-    navigate(to, { replace: to === pathname + search })
+    navigate(to)
   }
   return <a {...props} href={hrefOf(to)} onClick={follow} />
 }

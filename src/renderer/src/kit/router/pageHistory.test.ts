@@ -19,6 +19,9 @@ it('goes back to what a page was, and forward until another one is visited', () 
   navigate('/agents')
   navigate(1)
   expect(address()).toBe('/agents')
+  navigate('/agents')
+  navigate(-1)
+  expect(store.getState()).toBe(inbox)
 })
 
 it('visits what lies behind settings once they are closed, unless people have gone elsewhere', () => {

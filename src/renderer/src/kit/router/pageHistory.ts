@@ -44,7 +44,15 @@ function locationAt(address: string, { key, state }: Visit): PageLocation {
 }
 
 /** A browser changes only what is on top, so it learns where a page has led behind settings once they are closed. */
-function withPage(whole: Omit<PageHistory, 'page'>): PageHistory {
+function withPage({ navigate: visit, ...rest }: Omit<PageHistory, 'page'>): PageHistory {
+  const whole = {
+    ...rest,
+    navigate(to: string | number, options: NavigateOptions = {}) {
+      const { pathname, search } = rest.store.getState()
+      // Nobody goes back to where they are.
+      visit(to, { ...options, replace: options.replace || to === pathname + search })
+    },
+  }
   let left = whole.store.getState()
   let visits: (() => void)[] = []
   const store = createStore(() => left)
