@@ -105,11 +105,12 @@ it.each([
   ['/v1/chat-projects', 'Your projects could not be loaded.'],
   ['/v1/chat-conversations', 'Your chats could not be loaded.'],
 ])('says what is missing while %s fails, and brings it back', async (path, message) => {
-  site.deployment.faults.add({ path, answer: { status: 503 } })
+  const answer = site.deployment.faults.add({ path, times: Infinity, answer: { status: 503 } })
   await page.reload()
   await page.getByText(message).waitFor()
   expect(await page.getByText('No chats').count()).toBe(0)
   await press('Retry')
+  answer()
   await button('New chat in Brand refresh').waitFor()
   await expect.poll(() => chatsIn('General')).toContain('Travel rules for the Porto trip')
   expect(await page.getByText('could not be loaded').count()).toBe(0)

@@ -48,3 +48,13 @@ export async function readUntilAnswered<T>(
     await sleep(clock, pauseMs + backoff(attempt, WAITS), signal)
   }
 }
+
+/** The same for what tells its failures itself: resolves with the first answer or failure, and never fails. */
+export const readInBackground = (
+  read: () => Promise<unknown>,
+  signal: AbortSignal,
+  clock: Clock,
+): Promise<void> =>
+  new Promise((resolve) => {
+    readUntilAnswered(() => read().finally(resolve), signal, clock).catch(() => undefined)
+  })

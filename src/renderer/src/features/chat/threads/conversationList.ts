@@ -5,6 +5,7 @@ import { upsertChatConversation } from './conversationRows'
 import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { readInBackground } from '@renderer/services/reading/readUntilAnswered'
 import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type { ChatThreadState } from './chatSessionTypes'
 
@@ -57,34 +58,32 @@ export function createConversationList(
       forgetFailure()
       store.setState(change)
     } catch (failure) {
-      if (signal.aborted) return
-      forgetFailure = status.showError(formatLoomwellError(failure))
+      if (!signal.aborted) forgetFailure = status.showError(formatLoomwellError(failure))
+      throw failure
     } finally {
       changesSince.delete(changes)
+      if (!signal.aborted) store.setState(settle)
     }
-    store.setState(settle)
   }
 
   async function refreshChatConversations() {
     const current = connection()
     if (!current) return
-    const wanted = countByTarget(store.getState().chatConversations)
     dropRequests()
     const signal = refreshing(current.session.signal)
     store.setState({ isLoadingChatHistory: true })
     const client = createChatClient(current.transport)
-    await attempt(
-      signal,
-      async (bringUpToDate) => {
-        const { conversations, cursors } = await loadAsFarAs(wanted, client, signal)
-        return () => ({
-          chatConversations: bringUpToDate(conversations),
-          chatConversationNextCursors: cursors,
-          isChatHistoryKnown: true,
-        })
-      },
-      () => ({ isLoadingChatHistory: false }),
-    )
+    const load = async (bringUpToDate: RowChange) => {
+      const wanted = countByTarget(store.getState().chatConversations)
+      const { conversations, cursors } = await loadAsFarAs(wanted, client, signal)
+      return () => ({
+        chatConversations: bringUpToDate(conversations),
+        chatConversationNextCursors: cursors,
+        isChatHistoryKnown: true,
+      })
+    }
+    const read = () => attempt(signal, load, () => ({ isLoadingChatHistory: false }))
+    await readInBackground(read, signal, current.clock)
   }
 
   async function loadMoreChatConversations(target: ProjectTarget) {
@@ -114,7 +113,7 @@ export function createConversationList(
       ({ loadingConversationPageTargets: loading }) => ({
         loadingConversationPageTargets: new Set([...loading].filter((each) => each !== target)),
       }),
-    )
+    ).catch(() => undefined)
   }
 
   function update(change: RowChange) {

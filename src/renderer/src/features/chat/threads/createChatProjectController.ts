@@ -4,6 +4,7 @@ import { UNFILED } from './chatThread'
 import { createChatClient, type ChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import { byProjectName, type ChatProject } from '@renderer/services/loomwell/chats/chatProject'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
+import { readInBackground } from '@renderer/services/reading/readUntilAnswered'
 import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import type {
   ChatProjectController,
@@ -73,19 +74,24 @@ export function createChatProjectController({
     async refreshChatProjects() {
       const current = connection()
       if (!current) return
+      const client = createChatClient(current.transport)
       const signal = refreshing(current.session.signal)
       store.setState({ isLoadingChatProjects: true })
-      try {
-        const projects = await createChatClient(current.transport).listChatProjects()
-        signal.throwIfAborted()
-        forgetFailure()
-        showProjects(projects.sort(byProjectName))
-        store.setState({ areChatProjectsKnown: true })
-      } catch (failure) {
-        if (signal.aborted) return
-        forgetFailure = status.showError(formatLoomwellError(failure))
+      async function read() {
+        try {
+          const projects = await client.listChatProjects()
+          signal.throwIfAborted()
+          forgetFailure()
+          showProjects(projects.sort(byProjectName))
+          store.setState({ areChatProjectsKnown: true })
+        } catch (failure) {
+          if (!signal.aborted) forgetFailure = status.showError(formatLoomwellError(failure))
+          throw failure
+        } finally {
+          if (!signal.aborted) store.setState({ isLoadingChatProjects: false })
+        }
       }
-      store.setState({ isLoadingChatProjects: false })
+      await readInBackground(read, signal, current.clock)
     },
 
     startProjectCreation() {
