@@ -299,3 +299,21 @@ it('starts a workflow once when no answer comes, and again once that run was see
   await page.waitForURL(/\/runs\//)
   expect(data.workflowRuns.runs).toHaveLength(before + 3)
 })
+
+it.each([
+  ['/workflows', 'Search workflows', 'No matching workflows'],
+  ['/workflows?view=log', 'Search Flow Log', 'No matching runs'],
+])('says of %s that there is nothing only once the deployment has said so', async (...place) => {
+  const [path, label, nothing] = place
+  const page = await site.enter(path)
+  const rows = page.getByRole('row', { name: /Weekly launch report/ })
+  await rows.first().waitFor()
+  await page.getByLabel(label).fill('harbour')
+  await page.getByText(nothing).waitFor()
+
+  const answer = site.deployment.faults.hold({ path: /^\/v1\/workflow/, times: Infinity })
+  await page.getByLabel(label).fill('')
+  expect(await page.getByText(/^No /).count()).toBe(0)
+  answer()
+  await rows.first().waitFor()
+})

@@ -53,6 +53,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
         api.runs({ workflowId, before, search, status }, signal),
       )
       return {
+        asked,
         runs: onceEach(
           read.flatMap(({ runs }) => runs),
           ({ id }) => id,
@@ -111,7 +112,9 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
           ))}
         </WorkflowTable>
       )}
-      {data?.runs.length === 0 && <NoRuns {...{ isFiltered, workflowId }} />}
+      {data?.asked === asked && data.runs.length === 0 && (
+        <NoRuns {...{ isFiltered, workflowId }} />
+      )}
       {data?.hasOlder && (
         <Button onClick={() => setFilters({ ...filters, pages: pages + 1 })}>
           Load older runs

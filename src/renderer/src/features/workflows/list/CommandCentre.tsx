@@ -49,7 +49,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   const filterKey = JSON.stringify([search, status])
   const [opened, setOpened] = useState({ filterKey, pages: 1 })
   const pages = opened.filterKey === filterKey ? opened.pages : 1
-  const { data, error, loading, refresh } = useCentre(api, { search, status, pages })
+  const { data, error, loading, refresh, isAnswered } = useCentre(api, { search, status, pages })
   const page = useRef<HTMLDivElement>(null)
   useKeptScroll(page, `Workflows ${view}`)
   const creation = useNewWorkflow(api, page)
@@ -138,7 +138,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
           ) : (
             <>
               {shown.length > 0 && <WorkflowList items={shown} back={filters.back} />}
-              {data && shown.length === 0 && (
+              {data && isAnswered && shown.length === 0 && (
                 <NoWorkflows
                   isFiltered={data.summary.total > 0}
                   onClear={filters.clear}
@@ -172,13 +172,14 @@ interface CentreQuery {
 
 function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQuery) {
   const asked = JSON.stringify([search, status, pages])
-  return useResource(
+  const centre = useResource(
     async (signal) => {
       const read = await readPages(pages, (before) =>
         api.centre({ before, search, status }, signal),
       )
       const last = read.at(-1)
       return {
+        asked,
         items: onceEach(
           read.flatMap(({ items }) => items),
           ({ workflow }) => workflow.id,
@@ -189,6 +190,8 @@ function useCentre(api: WorkflowWorkspaceApi, { search, status, pages }: CentreQ
     },
     { revision: asked, remembered: `workflows ${asked}`, pollMs: POLL_MS },
   )
+  /** What is missing in the answer before may still be there. */
+  return { ...centre, isAnswered: centre.data?.asked === asked }
 }
 
 type Creation = ReturnType<typeof useNewWorkflow>
