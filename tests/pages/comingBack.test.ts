@@ -49,3 +49,18 @@ it('never shows a workflow as active that its owner has just switched off', asyn
   answer()
   await page.getByRole('row', { name: /File supplier invoices.*Inactive/ }).waitFor()
 })
+
+it('leads people back to the run that they have opened from a long list', async () => {
+  const body = JSON.stringify({ of: 'maria@northlight.example' })
+  const headers = { 'content-type': 'application/json' }
+  await fetch(`${site.deployment.origin}/_test/workflow-runs`, { method: 'POST', headers, body })
+  const page = await site.enter('/workflows?view=log')
+  const search = page.getByLabel('Search Flow Log')
+  await search.fill('invoices')
+  await page.getByRole('button', { name: 'Load older runs' }).click()
+  const run = page.getByRole('row').nth(55).getByRole('link')
+  await run.click()
+  await page.getByRole('link', { name: 'Flow Log' }).click()
+  await expect.poll(async () => (await run.boundingBox())?.y).toBeLessThan(720)
+  expect(await search.inputValue()).toBe('invoices')
+})

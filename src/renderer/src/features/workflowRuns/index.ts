@@ -2,6 +2,7 @@ import { lazyPage } from '@renderer/services/workspace/lazyPage'
 
 export { QuietSearch } from './flowLog/QuietSearch'
 export { onceEach, readPages } from './flowLog/readPages'
+export { useListQuery } from './flowLog/useListQuery'
 export { WorkflowFlowLog } from './flowLog/WorkflowFlowLog'
 export { WorkflowTable } from './flowLog/WorkflowTable'
 export { WaitingWorkflow } from './panels/WaitingWorkflow'

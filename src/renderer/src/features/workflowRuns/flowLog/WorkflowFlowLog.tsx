@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { createPortal } from 'react-dom'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
@@ -15,13 +15,16 @@ import { useSeenRuns } from '../runStarts'
 import { RunStatus } from '../RunStatus'
 import { RUN_LABEL, runSourceLabel } from '../runWording'
 import { WorkflowFeedback } from '../WorkflowFeedback'
-import { runPath, workflowPath } from '../workflowPaths'
+import { runPath } from '../workflowPaths'
 import { QuietSearch } from './QuietSearch'
 import { onceEach, readPages } from './readPages'
+import { useListQuery } from './useListQuery'
 import './WorkflowFlowLog.css'
 import { WorkflowTable } from './WorkflowTable'
 
 const POLL_MS = 2000
+/** The list of workflows has the same address. */
+const NAMES = { search: 'run_q', status: 'run_status', pages: 'run_pages' }
 const COLUMNS = ['Workflow', 'Started', 'Source', 'Status', 'Current node', 'Duration', 'Version']
 const STATUSES = [
   { value: 'all', label: 'All statuses' },
@@ -43,10 +46,9 @@ interface WorkflowFlowLogProps {
 /** The runs of one workflow or of all, the newest first. */
 export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
   const { api, workflowId, workflows, toolsHost, isRunUncertain } = props
-  const { search: query } = useLocation()
-  const [filters, setFilters] = useState({ search: '', status: 'all', pages: 1 })
-  const { search, status, pages } = filters
-  const asked = JSON.stringify(filters)
+  const { pathname, search: query } = useLocation()
+  const { search, status, pages, set } = useListQuery(NAMES)
+  const asked = JSON.stringify([search, status, pages])
   const { data, error, loading, refresh } = useResource(
     async (signal) => {
       const read = await readPages(pages, (before) =>
@@ -68,7 +70,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
       pollMs: POLL_MS,
     },
   )
-  const back = workflowId ? workflowPath(workflowId, { view: 'log' }) : `/workflows${query || '?'}`
+  const back = pathname + (query || '?')
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
   const isFiltered = search !== '' || status !== 'all'
   useSeenRuns(isRunUncertain ? undefined : data?.runs)
@@ -78,14 +80,14 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
         label="Search Flow Log"
         placeholder="Search workflows…"
         value={search}
-        onChange={(next) => setFilters({ search: next, status, pages: 1 })}
+        onChange={(next) => set({ search: next })}
       />
       <Select
         aria-label="Run status"
         appearance="plain"
         value={status}
         options={STATUSES}
-        onChange={(next) => setFilters({ search, status: next, pages: 1 })}
+        onChange={(next) => set({ status: next })}
       />
     </div>
   )
@@ -115,11 +117,7 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
       {data?.asked === asked && data.runs.length === 0 && (
         <NoRuns {...{ isFiltered, workflowId }} />
       )}
-      {data?.hasOlder && (
-        <Button onClick={() => setFilters({ ...filters, pages: pages + 1 })}>
-          Load older runs
-        </Button>
-      )}
+      {data?.hasOlder && <Button onClick={() => set({ pages: pages + 1 })}>Load older runs</Button>}
     </section>
   )
 }

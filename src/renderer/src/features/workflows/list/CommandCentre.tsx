@@ -45,10 +45,7 @@ const FIGURES = [
 /** All workflows, and all of their runs. */
 export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
   const filters = useCentreFilters()
-  const { search, status, view } = filters
-  const filterKey = JSON.stringify([search, status])
-  const [opened, setOpened] = useState({ filterKey, pages: 1 })
-  const pages = opened.filterKey === filterKey ? opened.pages : 1
+  const { search, status, pages, view } = filters
   const { data, error, loading, refresh, isAnswered } = useCentre(api, { search, status, pages })
   const page = useRef<HTMLDivElement>(null)
   useKeptScroll(page, `Workflows ${view}`)
@@ -98,7 +95,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
           label="Workflow workspace views"
           items={VIEWS}
           value={view}
-          onChange={(next) => filters.set('view', next)}
+          onChange={filters.show}
           actions={
             <>
               <div ref={setToolsHost} className="workflow-centre-tools" />
@@ -108,14 +105,14 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
                     label="Search workflows"
                     placeholder="Search workflows…"
                     value={search}
-                    onChange={(text) => filters.set('q', text)}
+                    onChange={(text) => filters.set({ search: text })}
                   />
                   <Select
                     aria-label="Workflow status"
                     appearance="plain"
                     value={status}
                     options={STATUSES}
-                    onChange={(next) => filters.set('status', next)}
+                    onChange={(next) => filters.set({ status: next })}
                   />
                 </div>
               )}
@@ -146,7 +143,7 @@ export function CommandCentre({ api }: { api: WorkflowWorkspaceApi }) {
                 />
               )}
               {data?.hasMore && (
-                <Button onClick={() => setOpened({ filterKey, pages: pages + 1 })}>
+                <Button onClick={() => filters.set({ pages: pages + 1 })}>
                   Load more workflows
                 </Button>
               )}
