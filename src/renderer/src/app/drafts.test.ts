@@ -141,6 +141,17 @@ it('keeps the files of a draft that the deployment has, and forgets them once th
   expect(last.files()).toEqual([])
 })
 
+it('brings no file back with a deleted chat that nobody had sent', async () => {
+  const { openWindow, saved } = await openProgram()
+  const { attach, chat, type } = await openWindow()
+  attach(uploaded('a.md'))
+  const { activeChatKey } = chat.store.getState()
+  chat.startNewChat()
+  await chat.deleteConversation(activeChatKey ?? '')
+  await type('Ask Ines')
+  expect(await saved()).toBe('Ask Ines')
+})
+
 it('goes on with a new chat that a closed window has left', async () => {
   const { openWindow } = await openProgram()
   const closed = await openWindow()

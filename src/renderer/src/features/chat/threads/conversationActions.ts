@@ -20,7 +20,7 @@ import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
 import type { ConversationList } from './conversationList'
 import { activeThread } from './selectors'
 import type { ActivationPorts, ThreadActivation } from './threadActivation'
-import { rejectReplies } from './outgoingMessages'
+import { EMPTY_COMPOSER, rejectReplies } from './outgoingMessages'
 import type { ThreadTurns } from './threadTurns'
 
 /** The moves of one conversation that are not all answered yet. */
@@ -122,7 +122,7 @@ export function createConversationActions(
     if (store.getState().chatThreads.has(key))
       threads.updateThread(key, (thread) => ({
         ...thread,
-        draft: '',
+        ...EMPTY_COMPOSER,
         messages: [],
         queuedMessages: [],
       }))
