@@ -116,10 +116,12 @@ export function createConversationActions(
       if (!chatProjects.some((each) => each.id === id)) releaseConversations(id)
   })
 
-  function forgetThread(key: ChatThreadKey) {
-    rejectReplies(store.getState().chatThreads.get(key)?.queuedMessages ?? [])
+  /** If it is on screen, a new chat of that group takes its place. */
+  function forgetThread(key: ChatThreadKey, target?: ProjectTarget) {
+    const known = store.getState().chatThreads.get(key)
+    rejectReplies(known?.queuedMessages ?? [])
     turns.drop(key)
-    if (store.getState().chatThreads.has(key))
+    if (known)
       threads.updateThread(key, (thread) => ({
         ...thread,
         ...EMPTY_COMPOSER,
@@ -131,11 +133,10 @@ export function createConversationActions(
       conversationIdToKey: without(conversationIdToKey, (_id, its) => its === key),
     }))
     documentReader.deleteStoredDocumentReader(key)
-  }
-
-  function showNewChat(target?: ProjectTarget) {
+    if (!isActive(key)) return
     threads.beginThread(target)
-    navigate('/', { behindSettings: true })
+    // Whoever has gone to another page stays there; the calendar's shows no chat but its own.
+    if (known?.calendarSelection) navigate('/', { behindSettings: true })
   }
 
   /** Goes on by itself while the deployment is away; the failure stands there until it has answered. */
@@ -258,11 +259,7 @@ export function createConversationActions(
 
     async deleteConversation(listedId) {
       const listed = store.getState().chatThreads.get(listedId)
-      if (listed && !listed.conversationId) {
-        forgetThread(listedId)
-        if (isActive(listedId)) showNewChat()
-        return
-      }
+      if (listed && !listed.conversationId) return forgetThread(listedId)
       // The deployment may have made the conversation while the person was asked.
       const id = listed?.conversationId ?? listedId
       const { client, signal } = signedIn('deleting a chat')
@@ -277,8 +274,7 @@ export function createConversationActions(
       const key = threads.keyOf(id)
       const row = store.getState().chatConversations.find((each) => each.id === id)
       list.remove(id)
-      forgetThread(key)
-      if (isActive(key)) showNewChat(row && targetOf(row.project_id))
+      forgetThread(key, row && targetOf(row.project_id))
     },
   }
 }

@@ -27,10 +27,11 @@ const store = (title: string, project_id: string | null = null) =>
 function openChats() {
   const connection = testConnection(maria.session)
   const status = createWorkspaceStatus()
+  const visited: unknown[] = []
   const ports = {
     connection: () => connection,
     status,
-    navigate: () => undefined,
+    navigate: (address: unknown) => void visited.push(address),
   }
   const documentReader = createDocumentReader({ ...ports, activeChatKey: () => null })
   const project = createChatProjectController({ ...ports, ...documentReader })
@@ -40,7 +41,7 @@ function openChats() {
     documentReader,
     reasoning: createReasoningEffort(ports),
   })
-  return { chat, documentReader, project, status, state: chat.store.getState }
+  return { chat, documentReader, project, status, visited, state: chat.store.getState }
 }
 
 const listRequests = () => deployment.traffic.to('GET', '/v1/chat-conversations')
@@ -147,8 +148,8 @@ it('reads a chat again that nobody has looked at for long, and forgets nothing t
   expect(thread(read)).toMatchObject({ isRead: true, status: 'idle' })
 })
 
-it('goes on with a new chat in the same project when the one on screen is deleted', async () => {
-  const { chat, project, state } = openChats()
+it('goes on with a new chat in the same project when the one on screen is deleted, on whichever page', async () => {
+  const { chat, project, state, visited } = openChats()
   await project.createProject('alpha')
   const [{ id: projectId } = { id: '' }] = project.store.getState().chatProjects
   const conversation = store('Prices', projectId)
@@ -159,7 +160,9 @@ it('goes on with a new chat in the same project when the one on screen is delete
     projectTarget: projectId,
   })
 
+  visited.length = 0
   await chat.deleteConversation(conversation.id)
+  expect(visited).toEqual([])
   expect(state().chatConversations).toEqual([])
   expect(state().chatThreads.get(state().activeChatKey ?? '')).toMatchObject({
     conversationId: null,
