@@ -190,6 +190,25 @@ it('shows the chat that a message had begun when the program ended before its re
   expect(chat.store.getState().activeChatKey).toBe('local:2')
 })
 
+it('finds out what has become of each message that comes back, also when its person has opened one of their chats', async () => {
+  const { deployment, keep, openWindow, person, saved } = await openProgram()
+  const { chats } = deployment.data
+  const texts = ['Who prints them?', 'Who paints them?']
+  const begun = texts.map((text) => {
+    const chat = chats.start({ title: text }, person)
+    chats.say(chat, { role: 'user', content: text })
+    return chat.id
+  })
+  await keep('local:1', texts.join('\n\n'))
+  for (const text of texts)
+    await keep(`sent:${text}`, JSON.stringify({ text, sentAtMs: Date.now(), chat: 'local:1' }))
+  const answer = deployment.faults.hold({ path: /chat-conversations$/ })
+  const { chat } = await openWindow()
+  await chat.openChatConversation(begun.at(-1) ?? '')
+  answer()
+  await expect.poll(saved).toBe('')
+})
+
 it('keeps what was sent until the deployment has taken it', async () => {
   const { deployment, openWindow, underWay } = await openProgram()
   const { chat, open, text, type } = await openWindow()

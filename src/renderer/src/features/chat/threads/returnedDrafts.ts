@@ -9,6 +9,8 @@ import {
 } from '@renderer/services/drafts/returnedMessages'
 import {
   holdsSent,
+  keepSent,
+  sentFrom,
   type SentText,
   takeFromDraft,
   withoutSent,
@@ -18,7 +20,13 @@ import type { Connection } from '@renderer/services/session/connection'
 import { type TurnFollower, UNSENT } from '../turns/createTurnFollower'
 import { hasTakenSteer } from '../turns/deliverSteer'
 import type { ChatThreadState } from './chatSessionTypes'
-import { createChatThread, isLocalChatKey, type ChatThread, type ChatThreadKey } from './chatThread'
+import {
+  conversationChatKey,
+  createChatThread,
+  isLocalChatKey,
+  type ChatThread,
+  type ChatThreadKey,
+} from './chatThread'
 import type { ConversationList } from './conversationList'
 import { findBegunChat } from './findBegunChat'
 import { EMPTY_COMPOSER } from './outgoingMessages'
@@ -121,7 +129,11 @@ export function createReturnedDrafts(
 
   /** Somebody has opened the chat from the list. What was written since its first message goes on there. */
   function moveDraft(from: ChatThreadKey, conversationId: string) {
-    const { attachments, draft } = threadOf(from)
+    const begun = threadOf(from)
+    const { attachments, draft } = begun
+    // More of it may have arrived, in chats of their own.
+    for (const message of sentFrom(drafts.store.getState().texts, draftKeyOf(begun)))
+      keepSent(drafts, conversationChatKey(conversationId), message)
     threads.updateThread(threads.keyOf(conversationId), (thread) => ({
       ...thread,
       draft: withReturned(thread.draft, draft),
