@@ -18,11 +18,13 @@ it.each([
 
 it('takes what has arrived out of the draft that another window has moved it to', () => {
   const drafts = createDrafts()
-  const message = { key: 'm1', text: 'Ask Ines.', sentAtMs: 0 }
+  const message = { key: 'm1', text: 'Ask Ines.', files: 'Offer\nPrices', sentAtMs: 0 }
   drafts.write('conversation:1', 'Ask Ines.\n\nAnd Tomás.')
+  drafts.write('files:conversation:1', 'Offer\nPrices\n\nPlug')
   keepSent(drafts, 'conversation:1', message)
   takeFromDraft(drafts, 'local:1', message)
   expect(drafts.textOf('conversation:1')).toBe('And Tomás.')
+  expect(drafts.textOf('files:conversation:1')).toBe('Plug')
   expect(sentFrom(drafts.store.getState().texts, 'conversation:1')).toEqual([])
 })
 

@@ -17,12 +17,23 @@ export interface SentText {
   turnId?: string
   /** Which of several conversations it was for, where they share a draft. */
   conversation?: string
+  /** A line for each of its files, as they lie beside the draft. */
+  files?: string
 }
 
 const PREFIX = 'sent:'
 
 /** Where a message that was sent lies among the drafts. */
 export const sentNameOf = (key: string): string => PREFIX + key
+
+const FILES = 'files:'
+
+/** Where the files of a draft lie, beside its text. */
+export const filesKeyOf = (draftKey: string): string => FILES + draftKey
+
+/** The draft that a text or files belong to. */
+export const chatOf = (key: string): string =>
+  key.startsWith(FILES) ? key.slice(FILES.length) : key
 
 const isSentName = (name: string): boolean => name.startsWith(PREFIX)
 
@@ -32,7 +43,7 @@ type Texts = DraftState['texts']
 
 const isKept = having(
   { text, sentAtMs: wholeNumber() },
-  { after: text, chat: text, conversation: text, turnId: text },
+  { after: text, chat: text, conversation: text, files: text, turnId: text },
 )
 
 /** What was sent from a chat, in whichever window. */
@@ -54,8 +65,8 @@ export const forgetSent = (drafts: Drafts, { key }: Pick<SentText, 'key'>): void
   drafts.replace(sentNameOf(key), '')
 
 /**
- * It has arrived, and must not be sent once more. Another window may have moved what stood in the chat's draft to
- * the draft of the chat that it has found for it.
+ * It has arrived with its files, and must not be sent once more. Another window may have moved what stood in the
+ * chat's draft to the draft of the chat that it has found for it.
  */
 export function takeFromDraft(
   drafts: Drafts,
@@ -63,8 +74,11 @@ export function takeFromDraft(
   message: Pick<SentText, 'key' | 'text'>,
 ): void {
   const kept = parseJson(drafts.textOf(sentNameOf(message.key)))
-  const draft = (isKept(kept) && kept.chat) || chat
+  const { chat: draft = chat, files = '' } = isKept(kept) ? kept : {}
   drafts.write(draft, withoutSent(drafts.textOf(draft), message.text))
+  const taken = files.split('\n')
+  const left = drafts.textOf(filesKeyOf(draft)).split('\n')
+  drafts.write(filesKeyOf(draft), left.filter((file) => file && !taken.includes(file)).join('\n'))
   // At last: no window may take for a new message what still stands there.
   forgetSent(drafts, message)
 }
@@ -121,18 +135,19 @@ export function returnedTexts(
 
 /**
  * The name of a message that is sent again as it came back: it may have arrived the first time. What was to go into a
- * running answer becomes a message of its own, and that has another name.
+ * running answer becomes a message of its own, and that has another name. So has one with other files.
  */
 export const returnedKey = (
   drafts: Drafts,
   chat: string,
-  text: string,
+  { text, files }: Pick<SentText, 'text' | 'files'>,
   isNew: boolean,
   isUnderWay: (key: string) => boolean,
 ): string | undefined =>
   sentFrom(drafts.store.getState().texts, chat).find(
     (each) =>
       each.text.trim() === text.trim() &&
+      each.files === files &&
       !each.turnId &&
       (each.after === undefined) === isNew &&
       !isUnderWay(each.key),

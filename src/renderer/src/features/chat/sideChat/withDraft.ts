@@ -5,6 +5,7 @@ import {
   type ReturnedMessages,
 } from '@renderer/services/drafts/returnedMessages'
 import {
+  filesKeyOf,
   forgetSent,
   keepSent,
   returnedKey,
@@ -12,8 +13,8 @@ import {
   takeFromDraft,
 } from '@renderer/services/drafts/sentMessages'
 import type { Connection } from '@renderer/services/session/connection'
-import { filesKeyOf, textOfFiles, withKeptFiles } from '../threads/keptFiles'
-import { sentTexts } from '../threads/unacceptedMessages'
+import { textOfFiles, withKeptFiles } from '../threads/keptFiles'
+import { filesOf, sentTexts } from '../threads/unacceptedMessages'
 import { hasTakenSteer } from '../turns/deliverSteer'
 import type { ScopedChatSession, ScopedChatSessionSnapshot } from './scopedChatTypes'
 
@@ -45,7 +46,8 @@ const countedOnce = (
   submit(text, attachments) {
     const { conversationId, messages } = chat.store.getState()
     const isUnderWay = (name: string) => messages.some(({ id }) => id === name)
-    const name = returnedKey(drafts, key, text, conversationId === null, isUnderWay)
+    const message = { text, ...filesOf(attachments) }
+    const name = returnedKey(drafts, key, message, conversationId === null, isUnderWay)
     if (!name && returned.isDoubtful(key, text)) return false
     return chat.submit(text, attachments, name)
   },
@@ -63,6 +65,7 @@ function keepSentTexts(
   const { signal } = connection.session
   const underWay = (now: ScopedChatSessionSnapshot) => sentTexts(now, now.steering)
   const textOf = (sent: readonly SentText[]) => sent.map(({ text }) => text).join('\n\n')
+  const linesOf = (sent: readonly SentText[]) => sent.flatMap(({ files }) => files ?? []).join('\n')
 
   function settleDraft(isJustRead: boolean) {
     const { conversationId, messages, status } = store.getState()
@@ -83,6 +86,7 @@ function keepSentTexts(
     if (!hasNews || signal.aborted) return
     const [sent, was] = [underWay(now), underWay(before)]
     if (textOf(sent) !== textOf(was)) drafts.writeSent(key, textOf(sent))
+    if (linesOf(sent) !== linesOf(was)) drafts.writeSent(filesKeyOf(key), linesOf(sent))
     for (const each of sent)
       if (!was.some((other) => other.key === each.key)) keepSent(drafts, key, each)
     for (const each of was)

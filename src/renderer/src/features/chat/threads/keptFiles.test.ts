@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
-import { conversationMessagesForUi } from '@renderer/features/transcript'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import { chipOf, textOfFiles, textOfUploads, withKeptFiles, withoutTakenFiles } from './keptFiles'
+import { chipOf, textOfFiles, textOfUploads, withKeptFiles } from './keptFiles'
 
 const uploaded = (filename: string): ChatAttachment => ({
   kind: 'loomwell_document',
@@ -13,23 +12,10 @@ const uploaded = (filename: string): ChatAttachment => ({
   size_bytes: 3,
 })
 
-it('brings back the files of a lost message with those of the draft, without what was taken', () => {
+it('brings back the files of a lost message with those of the draft', () => {
   const [lost, begun] = ['a.md', 'b.md'].map((name) => textOfFiles([chipOf(uploaded(name))]))
   const files = withKeptFiles([], `${lost}\n\n${begun}`)
   expect(files.map(({ filename }) => filename)).toEqual(['a.md', 'b.md'])
-  const question = {
-    id: '1',
-    role: 'user' as const,
-    content: 'Hi',
-    attachments: [uploaded('a.md')],
-  }
-  const messages = conversationMessagesForUi({
-    id: 'c',
-    title: '',
-    updated_at: '',
-    messages: [question],
-  })
-  expect(withoutTakenFiles(files, messages)).toEqual([files[1]])
 })
 
 it('names a file that was cut off when the program ended, until somebody removes it', () => {

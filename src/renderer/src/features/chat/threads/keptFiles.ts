@@ -1,12 +1,7 @@
 import { having, oneOf, text } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
-import {
-  type ComposerAttachment,
-  latestQuestion,
-  type Transcript,
-} from '@renderer/features/transcript'
+import type { ComposerAttachment } from '@renderer/features/transcript'
 import { type ChatAttachment, isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import { unacceptedMessages } from './unacceptedMessages'
 
 type Files = readonly ComposerAttachment[]
 
@@ -31,15 +26,6 @@ export const chipOf = (file: ChatAttachment): ComposerAttachment => ({
   status: 'ready',
   backendAttachment: file,
 })
-
-const PREFIX = 'files:'
-
-/** Where the files of a draft lie, beside its text. */
-export const filesKeyOf = (draftKey: string): string => PREFIX + draftKey
-
-/** The draft that a text or files belong to. */
-export const chatOf = (key: string): string =>
-  key.startsWith(PREFIX) ? key.slice(PREFIX.length) : key
 
 /** One line for each file that the deployment has by now, and for those of which only the name is left. */
 export const textOfFiles = (files: Files): string =>
@@ -70,13 +56,3 @@ export const textOfUploads = (files: Files): string =>
   textOfFiles(
     files.flatMap(({ id, filename, status }) => (status === 'uploading' ? lost(id, filename) : [])),
   )
-
-/** Those that were sent, and the deployment has not taken yet. */
-export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>
-  unacceptedMessages(messages).flatMap(({ attachments }) => attachments ?? [])
-
-/** The program may have ended before it heard that the deployment has the latest question. */
-export function withoutTakenFiles(files: Files, messages: Transcript): Files {
-  const taken = new Set(latestQuestion(messages)?.attachments?.map(({ path }) => path))
-  return files.filter(({ backendAttachment }) => !taken.has(backendAttachment?.path ?? ''))
-}

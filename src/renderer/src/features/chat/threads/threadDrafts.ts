@@ -4,6 +4,8 @@ import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
 import {
+  chatOf,
+  filesKeyOf,
   forgetSent,
   holdsSent,
   keepSent,
@@ -11,16 +13,8 @@ import {
   type SentText,
   sentNameOf,
 } from '@renderer/services/drafts/sentMessages'
-import { sentTexts, unacceptedText } from './unacceptedMessages'
-import {
-  chatOf,
-  chipOf,
-  filesKeyOf,
-  textOfFiles,
-  textOfUploads,
-  unacceptedFiles,
-  withKeptFiles,
-} from './keptFiles'
+import { sentTexts, unacceptedFiles, unacceptedText } from './unacceptedMessages'
+import { chipOf, textOfFiles, textOfUploads, withKeptFiles } from './keptFiles'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,

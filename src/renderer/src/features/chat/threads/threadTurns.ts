@@ -13,7 +13,6 @@ import type { ChatConversation } from '@renderer/services/loomwell/chatConversat
 import type { Connection } from '@renderer/services/session/connection'
 import { takeFromDraft } from '@renderer/services/drafts/sentMessages'
 import { createTurnFollower, type TurnFollower } from '../turns/createTurnFollower'
-import { withoutTakenFiles } from './keptFiles'
 import type { TurnChange, TurnPort, TurnStatus } from '../turns/turnPort'
 import type { ChatThreadState } from './chatSessionTypes'
 import { createChatThread, type ChatThread, type ChatThreadKey } from './chatThread'
@@ -116,7 +115,6 @@ export function createThreadTurns(
         const stored = conversationMessagesForUi(conversation)
         threads.bindConversation(key, conversation.id)
         threads.updateThread(key, (thread) => {
-          const isFirstLook = !thread.isRead && thread.messages.length === 0
           const isKnownNow = !thread.isRead && thread.error === UNCONFIRMED
           const renewed = {
             ...changed(resumed(thread, conversation), {
@@ -125,9 +123,6 @@ export function createThreadTurns(
             }),
             ...describedBy(thread, conversation),
             messages: renewTranscript(thread.messages, stored, followed),
-            ...(isFirstLook && {
-              attachments: withoutTakenFiles(thread.attachments, stored),
-            }),
           }
           return thread.isInterrupted
             ? withInterruptedQuestion(renewed, Boolean(conversation.active_turn))

@@ -18,6 +18,7 @@ import {
 } from './chatThread'
 import { EMPTY_COMPOSER, joinMessages, queuedMessage, withLostQuestion } from './outgoingMessages'
 import { draftKeyOf, isIn } from './threadDrafts'
+import { filesOf } from './unacceptedMessages'
 import type { ThreadActivation } from './threadActivation'
 import type { ThreadTurns } from './threadTurns'
 
@@ -213,7 +214,13 @@ export function createTurnActions(
       // What goes out together with others has another name.
       const isAlone = before !== 'streaming' && queuedMessages.length === 0
       const returned = isAlone
-        ? returnedKey(drafts, draftKeyOf(thread), text, isNew, isIn(thread))
+        ? returnedKey(
+            drafts,
+            draftKeyOf(thread),
+            { text, ...filesOf(attachments) },
+            isNew,
+            isIn(thread),
+          )
         : undefined
       const isUnread =
         !isNew && !thread.isRead && returnedTexts(drafts, draftKeyOf(thread), []).length > 0

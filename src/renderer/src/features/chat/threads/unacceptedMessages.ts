@@ -1,6 +1,7 @@
 import type { SentMessage, Transcript } from '@renderer/features/transcript'
 import type { SentText } from '@renderer/services/drafts/sentMessages'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
+import { chipOf, textOfFiles } from './keptFiles'
 
 /** What was sent, and the deployment has not taken yet, as far as the chat has to keep it. */
 export const unacceptedMessages = (messages: Transcript): SentMessage[] =>
@@ -12,6 +13,9 @@ export const unacceptedText = (messages: Transcript): string =>
   unacceptedMessages(messages)
     .map(({ text }) => text)
     .join('\n\n')
+
+export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>
+  unacceptedMessages(messages).flatMap(({ attachments }) => attachments ?? [])
 
 interface ChatWithSent {
   /** Null until the deployment has made the conversation. */
@@ -27,6 +31,11 @@ export interface SteeringText {
   steeredTurnId?: string | null
 }
 
+/** As they are kept with the message. */
+export const filesOf = (attachments: readonly ChatAttachment[] = []) => ({
+  files: textOfFiles(attachments.map(chipOf)) || undefined,
+})
+
 /** Everything of it that a window has sent, to be found again wherever it comes back. */
 export function sentTexts(
   { conversationId, messages }: ChatWithSent,
@@ -37,15 +46,17 @@ export function sentTexts(
   const last = messages.findLast(({ kind }) => kind === 'stored')
   const after = conversationId === null ? undefined : (last?.id ?? '')
   return [
-    ...sent.map(({ id, text, sentAtMs, isFirst }) => ({
+    ...sent.map(({ id, text, attachments, sentAtMs, isFirst }) => ({
       key: id,
       text,
+      ...filesOf(attachments),
       sentAtMs,
       after: isFirst ? undefined : after,
     })),
     ...steering.map(({ id, text, attachments, steeredTurnId }) => ({
       key: id,
       text,
+      ...filesOf(attachments),
       sentAtMs: 0,
       after,
       // With its files it would be another message.

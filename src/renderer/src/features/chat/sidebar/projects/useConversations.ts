@@ -1,8 +1,8 @@
 import { useCallback, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import { chatOf } from '@renderer/services/drafts/sentMessages'
 import { useDrafts } from '@renderer/services/drafts/useDraft'
-import { chatOf } from '../../threads/keptFiles'
 import {
   type ChatThread,
   type ChatThreadKey,
