@@ -16,7 +16,11 @@ export const comingAndGoing: ChatActs = {
   logOut: [1, logOut],
   reload: [3, reload],
   restart: [1, restart],
+  kill: [1, kill],
 }
+
+/** Somebody who types or sends loses no more than the last moment of it. */
+const SAVED_MS = 350
 
 /** And signs in again a moment later. */
 async function logOut({ program, windows, words, world }: Play, window: ChatWindow) {
@@ -45,6 +49,14 @@ async function reload({ program, windows, world }: Play, window: ChatWindow) {
   window.close()
   windows[windows.indexOf(window)] = openWindow(world, program, window.place)
   await world.pass(100)
+}
+
+/** The program ends without a warning, whatever its windows are about to keep. */
+async function kill(play: Play) {
+  await play.world.pass(SAVED_MS)
+  play.program.kill()
+  play.words.kill()
+  await restart(play)
 }
 
 /** The program ends and starts again. */

@@ -55,7 +55,7 @@ export function createWords(
     const { data, origin } = world.deployments[place]
     const owner = { instanceId: origin, userId: data.people[0]?.id ?? '' }
     const drafts = Object.entries(program.draftsOf(owner)).filter(
-      ([key, draft]) => !/^(sent|mode|files):/.test(key) && wordsIn(draft).includes(text),
+      ([key, draft]) => !/^(sent|mode):/.test(key) && wordsIn(draft).includes(text),
     )
     const chats = [...(messages.get(text)?.values() ?? [])]
     const where = `${text} of ${place} ${home} is in ${JSON.stringify({ chats, drafts })}`
@@ -82,6 +82,10 @@ export function createWords(
     },
     mayBeGone: (text: string) => change(text, { mayBeGone: true }),
     mayBeOffered: (text: string) => change(text, { mayBeOffered: true }),
+    /** What has just become of a message may be forgotten. */
+    kill() {
+      for (const word of words) word.mayBeOffered = true
+    },
     /** What nobody has sent goes with the log-out. */
     logOut(place: Place) {
       look()
@@ -99,7 +103,10 @@ export function createWords(
 function saidIn({ calendar_context, messages, work }: StoredChat) {
   const questions = messages
     .filter(({ role }) => role === 'user')
-    .map(({ content, id }) => ({ id, text: content }))
+    .map(({ attachments = [], content, id }) => ({
+      id,
+      text: [content, ...attachments.map(({ filename }) => filename)].join('\n'),
+    }))
   // The calendar stores a question also when an answer takes it up.
   if (calendar_context) return questions
   const added = work.filter(({ kind }) => kind === 'steering')

@@ -5,7 +5,7 @@ import { createStoredValues } from '@renderer/kit/lib/storedValues'
 import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
 import { createDrafts } from '../createDrafts'
 import type { DraftKeeper } from '../draftKeeper'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DraftChange, DraftOwner } from '@shared/bridge'
@@ -36,8 +36,9 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
     activeAccessToken: null,
     activeIdentity: null,
   })
+  let path = join(folder, 'drafts.json')
   const start = () => {
-    const drafts = createKeptDrafts({ path: join(folder, 'drafts.json'), clock })
+    const drafts = createKeptDrafts({ path, clock })
     return { drafts, ...draftHandlers(drafts, { sessions: { publicRoster } }, host.windows) }
   }
   let running = start()
@@ -91,6 +92,12 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
       for (const key of kept.keys()) if (key.includes(`"${instanceId}"`)) kept.delete(key)
     },
     logIn: (instanceId: string) => void signedIn.add(instanceId),
+    /** Before its pages are closed: nothing that is not on the disk yet outlasts the next restart. */
+    kill() {
+      const left = path
+      path += '-'
+      if (existsSync(left)) copyFileSync(left, path)
+    },
     /** Once its pages are closed. */
     restart() {
       running.drafts.save()
