@@ -34,6 +34,19 @@ it('still has the document beside an empty chat after a look at the calendar', a
   await panel('Document reader').waitFor()
 })
 
+it('shows no other chat as the one with the calendar while that is still to be read', async () => {
+  await ask('What is still open?')
+  const answer = page.getByText('Where the launch stands').first()
+  await answer.waitFor()
+  const release = site.deployment.faults.hold({ path: '/v1/chat-conversations' })
+  await press('Show calendar')
+  await page.getByRole('button', { name: /^Open Calendar conv/ }).click()
+  await page.getByRole('region', { name: 'Calendar conversation' }).waitFor()
+  expect(await answer.count()).toBe(0)
+  release()
+  await page.getByLabel('Message Calendar').waitFor()
+})
+
 it('shows what was opened last, and brings back what was there when that is closed', async () => {
   await ask('Write an e-mail to the resellers')
   await subject().fill('Mine')

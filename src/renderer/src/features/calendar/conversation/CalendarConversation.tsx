@@ -8,6 +8,7 @@ import {
   EmbeddedChat,
   useChats,
 } from '@renderer/features/chat'
+import { ChatHistoryLoading } from '@renderer/features/transcript'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { recoverFocus } from '@renderer/kit/controls/recoverFocus'
 import { isComposing } from '@renderer/kit/lib/isComposing'
@@ -105,10 +106,14 @@ function Panel({ talk }: { talk: CalendarTalk }) {
           <Minus />
         </IconButton>
       </header>
-      <EmbeddedChat
-        isEmbedded
-        renderComposer={(approval) => <Composer approval={approval} talk={talk} />}
-      />
+      {talk.isOpen ? (
+        <EmbeddedChat
+          isEmbedded
+          renderComposer={(approval) => <Composer approval={approval} talk={talk} />}
+        />
+      ) : (
+        <ChatHistoryLoading />
+      )}
     </section>
   )
 }

@@ -58,7 +58,8 @@ export function useCalendarTalk(connection: Connection, onCalendarChanged: () =>
     chat.store,
     useShallow((state) => {
       const { calendarAcceptedAt, status } = activeThread(state)
-      return { isBusy: status === 'streaming', acceptedAt: calendarAcceptedAt }
+      // Until the calendar's conversation is open, another chat is on screen.
+      return { isBusy: isOpen && status === 'streaming', acceptedAt: calendarAcceptedAt }
     }),
   )
   const isWorking = isBusy || isSending
@@ -83,6 +84,7 @@ export function useCalendarTalk(connection: Connection, onCalendarChanged: () =>
   }
   return {
     state,
+    isOpen,
     isBusy,
     messages,
     replies,
