@@ -32,8 +32,8 @@ export async function readBytes(
 }
 
 /** Browsers decode a long text much faster as a whole than as it comes. */
-export const readText = async (response: Response, maxBytes: number): Promise<string> =>
-  new TextDecoder().decode(await readBytes(response, maxBytes))
+export const readText = async (...answer: Parameters<typeof readBytes>): Promise<string> =>
+  new TextDecoder().decode(await readBytes(...answer))
 
 function join(pieces: Uint8Array[], length: number): Uint8Array {
   const bytes = new Uint8Array(length)

@@ -27,7 +27,7 @@ export interface JsonRequestCall {
   redirect?: 'follow' | 'error'
   cache?: 'default' | 'no-store'
   signal?: AbortSignal
-  /** Without it the call waits for as long as the platform does. */
+  /** The longest time in which nothing comes. Without it the call waits for as long as the platform does. */
   timeoutMs?: number
   /** A longer answer is given up. */
   maxBytes?: number
@@ -51,7 +51,7 @@ export async function performJsonRequest(
   const exchange =
     timeoutMs === undefined
       ? send(call, signal)
-      : withTimeLimit(clock, timeoutMs, (limited) => send(call, limited), signal)
+      : withTimeLimit(clock, timeoutMs, (...limits) => send(call, ...limits), signal)
   const { status, text, retryAfterMs } = await exchange.catch((failure: unknown) => {
     if (signal?.aborted) throw failure
     throw isOverdue(failure) ? hooks.onTimeout() : hooks.onNetwork(failure)
@@ -65,13 +65,13 @@ export async function performJsonRequest(
   return answer
 }
 
-async function send(call: JsonRequestCall, signal?: AbortSignal) {
+async function send(call: JsonRequestCall, signal?: AbortSignal, onPiece?: () => void) {
   const { method, redirect, cache, maxBytes = MAX_ANSWER_BYTES } = call
   const headers = buildJsonHeaders(call.accessToken, call.headers)
   const body = call.jsonBody === undefined ? call.rawBody : JSON.stringify(call.jsonBody)
   const init = { method, headers, body, redirect, cache, signal }
   const response = await fetchFromDeployment(call.baseUrl + call.path, init)
-  const text = await readText(response, maxBytes)
+  const text = await readText(response, maxBytes, onPiece)
   const seconds = Number(response.headers.get('Retry-After'))
   return { status: response.status, text, retryAfterMs: seconds > 0 ? seconds * 1000 : undefined }
 }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
@@ -62,6 +62,27 @@ describe('requests to a deployment', () => {
     await expect(transport.fetchLoomwellForm('/files', new FormData())).rejects.toMatchObject(
       refusal,
     )
+  })
+
+  it('are given up when nothing comes any more, but not while an answer is on its way', async () => {
+    vi.useFakeTimers()
+    atEnd(() => void vi.useRealTimers())
+    const pieces = new TransformStream<Uint8Array, Uint8Array>()
+    const writer = pieces.writable.getWriter()
+    vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(pieces.readable))
+    const transport = createLoomwellTransport(session(), onWeb)
+    const slow = transport.fetchLoomwellJson('/agents')
+    for (const piece of ['[1', ',2', ']']) {
+      await writer.write(new TextEncoder().encode(piece))
+      await vi.advanceTimersByTimeAsync(20_000)
+    }
+    await writer.close()
+    expect(await slow).toEqual([1, 2])
+
+    vi.mocked(fetch).mockReturnValue(never())
+    const lost = transport.fetchLoomwellJson('/agents').catch((failure: unknown) => failure)
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(isUnreachable(await lost)).toBe(true)
   })
 
   it('say that a sign-in page of the network has answered, however they were made', async () => {

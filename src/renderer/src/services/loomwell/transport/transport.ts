@@ -94,6 +94,8 @@ export interface TransportPlatform {
   onChange?(): void
 }
 
+/** On a connection that the network has dropped without a word, a browser waits for a quarter of an hour. */
+const READ_TIMEOUT_MS = 30_000
 const UPLOAD_TIMEOUT_MS = 120_000
 
 const jsonHooks: JsonRequestHooks = {
@@ -160,8 +162,9 @@ export function createLoomwellTransport(
     },
 
     fetchLoomwellJson(path, { method = 'GET', isPublic, changesNoPage, ...options } = {}) {
-      const send = (accessToken?: string) =>
-        performJsonRequest({ ...options, baseUrl: apiBase, method, path, accessToken }, jsonHooks)
+      const timeoutMs = method === 'GET' ? READ_TIMEOUT_MS : undefined
+      const call = { ...options, baseUrl: apiBase, method, path, timeoutMs }
+      const send = (accessToken?: string) => performJsonRequest({ ...call, accessToken }, jsonHooks)
       const isChange = method !== 'GET' && !isPublic && !changesNoPage
       return whileSignedIn(() =>
         whileChanging(isChange, () => (isPublic ? send() : withToken(send))),
