@@ -7,6 +7,7 @@ import {
 } from '@loomwell/sample-deployment'
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { findOnPath } from '../../scripts/setup.mjs'
+import { COMPILE_ONCE } from '../support/browser'
 
 const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
@@ -36,7 +37,7 @@ const BARE_BROWSER = 'chromium-headless-shell'
 export const startBrowser = (): Promise<Browser> =>
   chromium.launch({
     executablePath: findOnPath([BARE_BROWSER]) ?? findBrowser() ?? undefined,
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: [...COMPILE_ONCE, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
   })
 
 /** Starts a browser for it, unless there is one. */

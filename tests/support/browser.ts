@@ -4,10 +4,20 @@ import { type Browser, chromium } from 'playwright-core'
 import { eventually } from './eventually'
 
 /**
+ * The page of a test is gone before it pays off to compile its scripts a second time, for speed: a tenth of all work.
+ * What is measured runs as people have it.
+ */
+export const COMPILE_ONCE = process.env.VITEST ? ['--js-flags=--max-opt=1'] : []
+
+/**
  * Starts a browser that tests can take hold of. It takes what they type before a busy machine has painted the page,
  * which it would ignore otherwise.
  */
-export const WITHIN_REACH = ['--remote-debugging-port=0', '--allow-pre-commit-input']
+export const WITHIN_REACH = [
+  '--remote-debugging-port=0',
+  '--allow-pre-commit-input',
+  ...COMPILE_ONCE,
+]
 
 /** Where a browser writes how it can be reached. What an earlier one wrote there has to go first. */
 export const portFileOf = (profile: string): string => join(profile, 'DevToolsActivePort')
