@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { HostOverlay } from '@loomwell/desktop-host'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { PNG } from 'pngjs'
 import { eventually } from '../support/eventually'
 import { openOtherProgram } from '../support/otherProgram'
@@ -80,6 +80,20 @@ it('hides the window of its page from a person, however late the display is', as
     const [overlay] = await Promise.all([openOverlay(false), test.display.stall(lateMs)])
     overlay.close()
   }
+})
+
+it('is not lost where nothing can be shown: whoever brings it back would do so for ever', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const other = await startHost()
+  vi.stubEnv('DISPLAY', undefined)
+  const overlay = other.host.windows.createOverlay({ width: 96, height: 40, channels: [] })
+  const bringBack = vi.fn()
+  overlay.onLost(bringBack)
+  expect(await overlay.isSupported()).toBe(false)
+  await eventually(() => expect(overlay.isDestroyed).toBe(true))
+  vi.unstubAllEnvs()
+  await other.close()
+  expect(bringBack).not.toHaveBeenCalled()
 })
 
 it('answers its page on the channels that are open to it only', async () => {

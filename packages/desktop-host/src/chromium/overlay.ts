@@ -192,7 +192,8 @@ export function createOverlay(
     },
     close: () => window.close(),
     onMoved: moved.add,
-    onLost: window.onLost,
+    // Where nothing can be shown, the next one would be lost at once, too.
+    onLost: (listener) => window.onLost(() => void surface.then(listener, ignoreEnd)),
   }
 }
 
