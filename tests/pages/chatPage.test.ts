@@ -120,7 +120,7 @@ it('reads out once that an agent works or waits for a decision, and its answer o
   await button('Decline').click()
   await isAnswered()
   await expect.poll(() => button('Thumbs up').count()).toBe(2)
-  expect(await heard()).toEqual(['Working', 'Waiting for approval', expect.any(String)])
+  expect(await heard()).toEqual(['Working', 'Waiting for approval', 'Working', expect.any(String)])
 })
 
 it('leaves an answer as it is drawn when the stored one takes its place', async () => {

@@ -1,7 +1,7 @@
 import { Check, CircleAlert, Minus } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import { MarkdownMessage, type StreamingText } from '@renderer/features/markdown'
-import { SpokenAnswer, UserMessage } from '@renderer/features/transcript'
+import { UserMessage } from '@renderer/features/transcript'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Spinner } from '@renderer/kit/controls/Spinner'
 
@@ -20,11 +20,8 @@ export const BuilderAnswer = memo(function BuilderAnswer({
   text: string | StreamingText
 }) {
   return (
-    <div>
-      <SpokenAnswer isRunning={typeof text !== 'string'} />
-      <div aria-live="off">
-        <MarkdownMessage text={text} preserveSourceText />
-      </div>
+    <div className="builder-answer">
+      <MarkdownMessage text={text} preserveSourceText />
     </div>
   )
 })

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react'
-import { useFollowEnd } from '@renderer/features/transcript'
+import { SpokenAnswer, useFollowEnd } from '@renderer/features/transcript'
 import { Button } from '@renderer/kit/controls/Button'
 import { ErrorBanner } from '@renderer/kit/controls/ErrorBanner'
 import './BuilderPanel.css'
@@ -12,6 +12,7 @@ interface BuilderPanelProps {
   logLabel?: string
   /** How many messages there are: another one is always shown, what grows only to whoever reads the end. */
   count: number
+  isWorking: boolean
   error?: string
   /** Absent where asking again is of no use. */
   onRetry?(): void
@@ -27,6 +28,7 @@ export function BuilderPanel({
   header,
   logLabel,
   count,
+  isWorking,
   error,
   onRetry,
   composer,
@@ -38,8 +40,9 @@ export function BuilderPanel({
   return (
     <section className="builder-panel" aria-label={label}>
       {header}
-      <div ref={scroller} className="builder-scroller">
-        <div ref={content} className="builder-log" role="log" aria-label={logLabel}>
+      <div ref={scroller} className="builder-scroller" aria-live="polite">
+        <SpokenAnswer status={isWorking && 'Working'} />
+        <div ref={content} className="builder-log" role="log" aria-live="off" aria-label={logLabel}>
           {children}
         </div>
       </div>

@@ -42,6 +42,7 @@ export {
   latestQuestion,
   messageText,
   replaceMessage,
+  spokenStatus,
   turnWait,
 } from './transcript'
 export type { TurnLifecycle, TurnWorkHistory, TurnWorkItem } from './turnWork/records'

@@ -33,6 +33,10 @@ export function turnWait(messages: Transcript): TurnWait | undefined {
   return last?.kind === 'live' ? last.waitsFor : undefined
 }
 
+/** What somebody has to know of the running turn who cannot see it. */
+export const spokenStatus = (messages: Transcript): string =>
+  turnWait(messages) === 'approval' ? 'Waiting for approval' : 'Working'
+
 /** Whether the last turn ended without an answer because something went wrong. */
 export const hasTurnFailed = (messages: Transcript): boolean =>
   normalizeLifecycle(latestAnswer(messages)?.turnPresentation?.status) === 'failed'

@@ -150,6 +150,7 @@ function Conversation({ builder, state, names, header }: ConversationProps) {
       logLabel="Agent Builder timeline"
       header={header}
       count={rows.filter(({ kind }) => kind === 'request').length}
+      isWorking={isWorking(timeline)}
       error={error}
       onRetry={canRetry ? retry : undefined}
       composer={

@@ -22,7 +22,7 @@ export function SearchingState({ scene, note }: { scene: SearchScene; note?: str
   if (obstacle) return <LiveStatus label={obstacle} />
   return (
     <div className="searching-state">
-      <LiveStatus label={titleForScene(scene)} isPassing />
+      <LiveStatus label={titleForScene(scene)} />
       <ActivityList
         rows={spaces.map(({ name }) => ({ label: name, iconKey: 'loomwell' }))}
         variant="searching"

@@ -6,6 +6,7 @@ import {
   type Transcript,
   latestQuestion,
   SpokenAnswer,
+  spokenStatus,
   useFollowEnd,
 } from '@renderer/features/transcript'
 import { classNames } from '@renderer/kit/controls/classNames'
@@ -44,7 +45,7 @@ export function ChatTranscript() {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer isRunning={isRunning} beginning="Working" />
+        <SpokenAnswer status={isRunning && spokenStatus(messages)} />
         <div ref={content} aria-live="off">
           {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div

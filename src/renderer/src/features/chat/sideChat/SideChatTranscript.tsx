@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import {
   latestQuestion,
   SpokenAnswer,
+  spokenStatus,
   SystemRule,
   useFollowEnd,
 } from '@renderer/features/transcript'
@@ -55,7 +56,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer isRunning={isStreaming} beginning="Working" />
+        <SpokenAnswer status={isStreaming && spokenStatus(messages)} />
         <div ref={content} aria-live="off">
           {messagesNextCursor && (
             <div className="side-chat-more">

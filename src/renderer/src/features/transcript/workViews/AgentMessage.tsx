@@ -91,9 +91,6 @@ function LiveAnswerStatus({ answer }: { answer: LiveAnswer }) {
   if (state === 'failed') return null
   // Nothing moves when the actions of the stored answer come.
   if (state === 'stopped' || state === 'unstored') return <div className="live-status" />
-  const isWaiting = state === 'waiting'
-  const note = (isWaiting && pendingOperationLabel(activities)) || statusNote
-  return (
-    <LiveProgress activities={activities} phase={currentPhase} note={note} isPassing={!isWaiting} />
-  )
+  const note = (state === 'waiting' && pendingOperationLabel(activities)) || statusNote
+  return <LiveProgress activities={activities} phase={currentPhase} note={note} />
 }

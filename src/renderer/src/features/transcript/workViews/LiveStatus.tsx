@@ -9,21 +9,18 @@ import type { LiveTurnPhase } from '../chatMessage'
 import './LiveStatus.css'
 import { isRetryCountdown, retryCountdownMessage } from './retryCountdown'
 
-interface LiveStatusProps {
-  label: string
-  /** Changes too often to be read out each time. */
-  isPassing?: boolean
-}
-
-/** The last line of a running turn: what happens now. A dot says that nothing does until the user decides. */
-export function LiveStatus({ label: text, isPassing }: LiveStatusProps) {
+/**
+ * The last line of a running turn: what happens now. A dot says that nothing does until the user decides. It changes
+ * too often to be read out: `SpokenAnswer` says what matters.
+ */
+export function LiveStatus({ label: text }: { label: string }) {
   const label = text.replace(/(?:\.\.\.|…)$/, '')
   const isForUser = label === STATE_MESSAGES.awaiting_approval
   return (
     <div
       className={classNames('live-status', isForUser && 'live-status--for-user')}
       role="status"
-      aria-live={isPassing ? 'off' : undefined}
+      aria-live="off"
       aria-label={label}
     >
       <span className="live-status-label">{label}</span>
@@ -37,11 +34,10 @@ interface LiveProgressProps {
   phase?: LiveTurnPhase
   /** What is more important than what the agent does. */
   note?: string
-  isPassing?: boolean
 }
 
 /** Says what the agent does, and counts down the seconds until it tries again. */
-export function LiveProgress({ activities, phase, note, isPassing = true }: LiveProgressProps) {
+export function LiveProgress({ activities, phase, note }: LiveProgressProps) {
   const visible = liveVisibleActivities(activities)
   const latest = visible.at(-1)
   const isCounting = latest !== undefined && isRetryCountdown(latest)
@@ -49,5 +45,5 @@ export function LiveProgress({ activities, phase, note, isPassing = true }: Live
   const shown = isCounting
     ? visible.with(-1, { ...latest, message: retryCountdownMessage(latest, nowMs) })
     : visible
-  return <LiveStatus label={note || liveProgressLabel(shown, phase)} isPassing={isPassing} />
+  return <LiveStatus label={note || liveProgressLabel(shown, phase)} />
 }

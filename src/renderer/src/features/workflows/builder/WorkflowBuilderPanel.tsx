@@ -65,6 +65,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
     <BuilderPanel
       label="Workflow Builder"
       count={messages.filter(({ role }) => role === 'user').length}
+      isWorking={isActive}
       error={error || readError}
       onRetry={isRefused ? builder.retry : undefined}
       composer={
