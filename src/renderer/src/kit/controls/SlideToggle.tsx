@@ -15,7 +15,8 @@ interface SlideToggleSize {
 
 export interface SlideToggleProps extends Pressable {
   checked: boolean
-  label: string
+  /** Two of them say what a press does while it is off, and while it is on. */
+  label: string | readonly [off: string, on: string]
   /** Gets the opposite of `checked`. */
   onChange: (checked: boolean) => void
   size?: SlideToggleSize
@@ -33,13 +34,16 @@ export function SlideToggle({
   className,
   'aria-describedby': describedBy,
 }: SlideToggleProps) {
+  const isAction = typeof label !== 'string'
   return (
     <button
       type="button"
-      className={classNames('slide-toggle', className)}
+      className={classNames('slide-toggle', checked && 'slide-toggle--on', className)}
       style={size && sizeVariables(size)}
-      aria-pressed={checked}
-      aria-label={label}
+      // "Disable this, pressed" would mean the opposite.
+      aria-pressed={isAction ? undefined : checked}
+      aria-description={isAction ? (checked ? 'On' : 'Off') : undefined}
+      aria-label={isAction ? label[checked ? 1 : 0] : label}
       aria-describedby={describedBy}
       onClick={() => onChange(!checked)}
       {...pressable({ disabled, waiting })}

@@ -97,7 +97,7 @@ function Status({ setup, tell, onSaved }: StatusProps) {
         <StatusPill {...statusOf(setup)} />
         {mayEnable && (
           <SavedToggle
-            label={isEnabled ? 'Disable Email Provider' : 'Enable Email Provider'}
+            label={['Enable Email Provider', 'Disable Email Provider']}
             checked={isEnabled}
             onSave={change}
           />

@@ -47,7 +47,7 @@ export function SearchProviderRow(props: SearchProviderRowProps) {
           <>
             <SavedToggle
               checked={enabled}
-              label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+              label={[`Enable ${label}`, `Disable ${label}`]}
               onSave={service.toggle}
             />
             <IconButton

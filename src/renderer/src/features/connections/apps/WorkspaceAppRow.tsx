@@ -44,7 +44,7 @@ export function WorkspaceAppRow({ connections, app, place }: WorkspaceAppRowProp
       actions={
         <SavedToggle
           checked={enabled}
-          label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+          label={[`Enable ${label}`, `Disable ${label}`]}
           onSave={toggle}
         />
       }

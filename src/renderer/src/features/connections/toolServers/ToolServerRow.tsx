@@ -78,7 +78,7 @@ export function ToolServerRow({ connections, server, onEdit }: ToolServerRowProp
           )}
           <SavedToggle
             checked={enabled}
-            label={`${enabled ? 'Disable' : 'Enable'} MCP server`}
+            label={['Enable MCP server', 'Disable MCP server']}
             onSave={toggle}
           />
           <RemovalButton

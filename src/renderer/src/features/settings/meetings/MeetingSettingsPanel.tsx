@@ -52,7 +52,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
       <SettingRow label="Detect meetings automatically">
         <SlideToggle
           checked={isDetecting}
-          label={isDetecting ? 'Disable meeting detection' : 'Enable meeting detection'}
+          label={['Enable meeting detection', 'Disable meeting detection']}
           waiting={isUnread}
           onChange={(detectionEnabled) => void meetings.save({ detectionEnabled })}
         />
@@ -63,7 +63,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
       >
         <SlideToggle
           checked={isSummarising}
-          label={`${isSummarising ? 'Disable' : 'Enable'} automatic Recording Summaries`}
+          label={['Enable automatic Recording Summaries', 'Disable automatic Recording Summaries']}
           waiting={isUnread}
           onChange={(automaticSummaries) => void meetings.save({ automaticSummaries })}
         />
@@ -79,7 +79,7 @@ function MeetingPanel({ speech, bridge }: { speech: SpeechSettings; bridge: Loom
       >
         <SlideToggle
           checked={isKeepingAudio}
-          label={isKeepingAudio ? 'Stop keeping recording audio' : 'Keep recording audio'}
+          label={['Keep recording audio', 'Stop keeping recording audio']}
           waiting={isUnread}
           onChange={(keepAudio) => void meetings.save({ keepAudio })}
         />

@@ -59,7 +59,7 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
       <SettingRow label="Global dictation">
         <SlideToggle
           checked={isOn}
-          label={isOn ? 'Disable global dictation' : 'Enable global dictation'}
+          label={['Enable global dictation', 'Disable global dictation']}
           onChange={setOn}
         />
       </SettingRow>

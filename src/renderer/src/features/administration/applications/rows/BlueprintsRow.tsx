@@ -68,7 +68,7 @@ export function BlueprintsRow({ applications, onRequestKey }: BlueprintsRowProps
           <>
             <SavedToggle
               checked={status.enabled}
-              label={status.enabled ? 'Disable Blueprints' : 'Enable Blueprints'}
+              label={['Enable Blueprints', 'Disable Blueprints']}
               onSave={toggle}
             />
             <KeyButton isReplaced={status.configured} onClick={onRequestKey} />

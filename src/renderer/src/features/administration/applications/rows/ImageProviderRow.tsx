@@ -31,7 +31,7 @@ export function ImageProviderRow({ applications, provider, onRequestKey }: Image
           <>
             <SavedToggle
               checked={enabled}
-              label={`${enabled ? 'Disable' : 'Enable'} ${label}`}
+              label={[`Enable ${label}`, `Disable ${label}`]}
               onSave={toggle}
             />
             <IconButton
