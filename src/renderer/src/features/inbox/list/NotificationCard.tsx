@@ -42,6 +42,7 @@ export const NotificationCard = memo(function NotificationCard({
   const { id, createdAt, readAt, isPriority, origin, run, conversationId, documentPath } =
     notification
   const nameId = useId()
+  const bodyId = useId()
   const isUnread = readAt === null
   const isPlainRun = run !== null && !isResultNotice(notification)
   const isLinked = Boolean(conversationId || run || documentPath)
@@ -71,6 +72,7 @@ export const NotificationCard = memo(function NotificationCard({
             data-list-entry=""
             className="notification-name"
             aria-pressed={isOpen}
+            aria-describedby={bodyId}
             onClick={(event) => onOpen(notification, event)}
           >
             {label}
@@ -101,7 +103,7 @@ export const NotificationCard = memo(function NotificationCard({
           </span>
         )}
       </div>
-      <NotificationBody {...{ notification, onWikiLinkClick }} />
+      <NotificationBody {...{ id: bodyId, notification, onWikiLinkClick }} />
       {isPlainRun && (
         <div className="notification-actions">
           <Button
@@ -118,13 +120,14 @@ export const NotificationCard = memo(function NotificationCard({
 })
 
 function NotificationBody({
+  id,
   notification,
   onWikiLinkClick,
-}: Pick<NotificationCardProps, 'notification' | 'onWikiLinkClick'>) {
+}: Pick<NotificationCardProps, 'notification' | 'onWikiLinkClick'> & { id: string }) {
   const { body, origin } = notification
   const isWhole = origin === 'schedule' || isResultNotice(notification)
   return (
-    <div className="notification-body">
+    <div id={id} className="notification-body">
       {isWhole ? (
         <MarkdownMessage
           text={body}

@@ -65,7 +65,7 @@ export function ProfileForm({ connection: { transport }, user, tell }: ProfileFo
           />
         </SettingRow>
         <SettingRow label="Email" htmlFor={`${id}-email`} hasField>
-          <output id={`${id}-email`} className="setting-row-value">
+          <output id={`${id}-email`} className="setting-row-value" aria-live="off">
             {user.email}
           </output>
         </SettingRow>
