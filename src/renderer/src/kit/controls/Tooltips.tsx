@@ -8,6 +8,8 @@ interface ShownTooltip {
   anchor: DOMRect
   text: string
   placement: TooltipPlacement
+  /** It answers a press, so that it is read out wherever the focus is. */
+  isAnswer: boolean
 }
 
 /** Long enough that nothing shows on the way across a list. */
@@ -26,7 +28,7 @@ export function Tooltips() {
   return shown && <TooltipText {...shown} />
 }
 
-function TooltipText({ anchor, placement, text }: ShownTooltip) {
+function TooltipText({ anchor, placement, text, isAnswer }: ShownTooltip) {
   const tooltip = useRef<HTMLDivElement>(null)
 
   useLayoutEffect(() => {
@@ -41,8 +43,10 @@ function TooltipText({ anchor, placement, text }: ShownTooltip) {
   }, [anchor, placement, text])
 
   return createPortal(
-    <div ref={tooltip} role="tooltip" className="tooltip">
-      {text}
+    <div role={isAnswer ? 'alert' : undefined}>
+      <div ref={tooltip} role="tooltip" className="tooltip">
+        {text}
+      </div>
     </div>,
     document.body,
   )
@@ -73,12 +77,12 @@ function watchPage(show: (tooltip: ShownTooltip | null) => void): () => void {
     giveBack = title ? takeTitle(element, title) : () => {}
     timer = setTimeout(explain, REST_MS)
   }
-  function explain() {
+  function explain(isAnswer = false) {
     if (!explained?.isConnected) return
     const text = textOf(explained, title)
     const placement =
       explained.getAttribute('data-tooltip-placement') === 'right' ? 'right' : 'above'
-    if (text) show({ anchor: explained.getBoundingClientRect(), text, placement })
+    if (text) show({ anchor: explained.getBoundingClientRect(), text, placement, isAnswer })
   }
 
   const listening = new AbortController()
@@ -103,7 +107,7 @@ function watchPage(show: (tooltip: ShownTooltip | null) => void): () => void {
     const pressed = explainedAt(target)
     if (!pressed?.matches(DISABLED)) return
     enter(pressed)
-    explain()
+    explain(true)
   })
   return () => {
     listening.abort()
