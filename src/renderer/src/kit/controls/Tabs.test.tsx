@@ -67,7 +67,7 @@ describe('tabs', () => {
     press('Delete')
     expect(screen.queryByRole('tablist')).toBeNull()
     expect(screen.getByRole('button', { name: 'New' })).toBeTruthy()
-    expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Files' }))
+    expect(document.activeElement).toBe(screen.getByText('Chat panel'))
   })
 
   it('begins each text at its top', () => {

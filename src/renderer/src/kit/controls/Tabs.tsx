@@ -123,8 +123,7 @@ export function Tabs<Value extends string>({
         ref={panel}
         id={`${id}-panel`}
         className="tabs-panel"
-        role={hasTabs ? 'tabpanel' : 'region'}
-        aria-label={hasTabs ? undefined : label}
+        role={hasTabs ? 'tabpanel' : undefined}
         aria-labelledby={hasTabs ? tabId(value) : undefined}
         // Without tabs it is the page itself, where the focus has better places to go.
         tabIndex={hasTabs ? 0 : -1}
