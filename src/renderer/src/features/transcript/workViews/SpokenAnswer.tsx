@@ -24,8 +24,13 @@ export function SpokenAnswer({ status }: { status: string | false }) {
 
 /** As it is shown, without the work that led to it. */
 function newestAnswer(transcript: Element | null): string {
-  const answers = transcript?.querySelectorAll('.message--assistant, .builder-answer') ?? []
+  const answers =
+    transcript?.querySelectorAll('.message--assistant, .builder-answer, .builder-step--failed') ??
+    []
   const newest = Array.from(answers).at(-1)
-  const texts = newest?.querySelectorAll<HTMLElement>('.message-content, .turn-failure') ?? []
+  const texts =
+    newest?.querySelectorAll<HTMLElement>(
+      '.message-content, .turn-failure, .builder-step--failed > span',
+    ) ?? []
   return Array.from(texts, ({ innerText }) => innerText).join('\n')
 }
