@@ -21,6 +21,9 @@ import { signIn } from '../support/signIn'
 
 const root = fileURLToPath(new URL('../..', import.meta.url))
 
+/** A build uses all cores, and the other tests want them, too. */
+const BUILD_MS = 600_000
+
 let keys: ReleaseKeys
 let installed: InstalledProgram
 let deployment: SampleDeployment
@@ -41,7 +44,7 @@ beforeAll(async () => {
   installed.start(`--deployment=${deployment.origin}`)
   await signIn(await installed.openedWindow())
   await installed.end()
-})
+}, BUILD_MS)
 afterAll(async () => {
   delete process.env.LOOMWELL_RELEASE_SITE
   await installed.remove()
