@@ -97,6 +97,18 @@ it('lets a printed document read no file, reach no neighbour and go nowhere else
   neighbour.close()
 })
 
+it('never hears what a printed document sends with its requests', async () => {
+  const concat = vi.spyOn(Buffer, 'concat')
+  await window.loadDocument(`<script>
+    const image = new Image()
+    image.onload = image.onerror = () => { document.title = 'Asked' }
+    image.src = 'http://pictures.localhost:9/?' + 'x'.repeat(1.9e6)
+  </script>`)
+  await eventually(() => expect(titles).toEqual(['Asked']))
+  const longest = Math.max(...concat.mock.results.map(({ value }) => value.length))
+  expect(longest).toBeLessThan(1e6)
+})
+
 it('closes without ever having been shown', async () => {
   await window.loadDocument('<h1>Report</h1>')
   const another = test.host.windows.create({ width: 700, height: 600, bridge: false })

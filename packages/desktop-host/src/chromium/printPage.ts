@@ -44,7 +44,8 @@ export async function openPrintPage(
   await Promise.all([
     page.send('Page.enable'),
     page.send('Runtime.enable'),
-    page.send('Fetch.enable'),
+    // Of whatever else it asks for, the browser would tell every byte.
+    page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
     followTitle(page, onTitle),
   ])
@@ -60,15 +61,13 @@ export async function openPrintPage(
 
 async function decide(
   page: ProtocolSession,
-  { requestId, request, resourceType }: ProtocolEvent<'Fetch.requestPaused'>,
+  { requestId, request }: ProtocolEvent<'Fetch.requestPaused'>,
   html: string,
 ) {
   if (request.url === ADDRESS) {
     await serveStranger(page, requestId, POLICY, html)
-  } else if (resourceType === 'Document') {
-    await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   } else {
-    await page.send('Fetch.continueRequest', { requestId })
+    await page.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   }
 }
 
