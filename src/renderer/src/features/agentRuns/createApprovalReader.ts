@@ -5,6 +5,7 @@ import type { AgentRunEvent } from '@renderer/services/loomwell/agentRuns/events
 import type { AgentRun } from '@renderer/services/loomwell/agentRuns/runRecords'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import type { Connection } from '@renderer/services/session/connection'
+import { untilReturn } from '@renderer/services/session/returns'
 import { isOver } from './agentRun'
 import { runText } from './runText'
 
@@ -53,7 +54,7 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
         if (!before) approvals.set(key, { ...asked, isPartial: true })
         if (!signal.aborted) onRead()
       }
-      await sleep(clock, backoff(attempt, WAITS), signal).catch(() => undefined)
+      await sleep(untilReturn(clock), backoff(attempt, WAITS), signal).catch(() => undefined)
     }
   }
 

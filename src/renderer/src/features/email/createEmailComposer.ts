@@ -12,6 +12,7 @@ import type { FileBridge } from '@renderer/services/loomwell/uploads/desktopFile
 import type { ChatActivity } from '@renderer/services/loomwell/workspaceEvents'
 import { nextOpening } from '@renderer/services/workspace/openingOrder'
 import type { Connection } from '@renderer/services/session/connection'
+import { untilReturn } from '@renderer/services/session/returns'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { createReviewedDraft, isBusy, type ReviewedDraft } from './createReviewedDraft'
 import {
@@ -185,7 +186,7 @@ export function createEmailComposer({
         if (isLast && isFinalFailure(failure)) return
       }
       const wait = isLast ? backoff(attempt - attempts, RETRY) : POLL_MS
-      await sleep(clock, wait, reading).catch(() => undefined)
+      await sleep(untilReturn(clock), wait, reading).catch(() => undefined)
     }
   }
 

@@ -8,6 +8,7 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type { EmailDraft, EmailFields } from '@renderer/services/loomwell/emailDrafts/emailDraft'
 import type { EmailDraftClient } from '@renderer/services/loomwell/emailDrafts/emailDraftClient'
 import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
+import { untilReturn } from '@renderer/services/session/returns'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { type FileBridge, onUploadProgress } from '@renderer/services/loomwell/uploads/desktopFiles'
 import type { KeptValues } from '@renderer/services/drafts/keptValues'
@@ -173,9 +174,9 @@ export function createReviewedDraft(
       changes += 1
     })
 
-  function planSave(ms: number) {
+  function planSave(ms: number, { after } = clock) {
     cancelSave()
-    cancelSave = clock.after(ms, () => {
+    cancelSave = after(ms, () => {
       if (state().hasConflict) keepUnsaved()
       else if (keepsEdits) void save()
       else void renewPreview()
@@ -229,7 +230,7 @@ export function createReviewedDraft(
     } catch (failure) {
       fail(failure, 'Loomwell could not save this draft.')
       if (!isFinalFailure(failure) && !state().hasConflict && !signal.aborted)
-        planSave(backoff(failedSaves++, RETRY))
+        planSave(backoff(failedSaves++, RETRY), untilReturn(clock))
       throw failure
     }
   }

@@ -2,11 +2,12 @@ import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
 import { beforeEach, expect, it } from 'vitest'
+import { createTestClock } from '@shared/testing/testClock'
 import { signInTo } from '../session/testing/signIn'
 import { readUntilAnswered } from './readUntilAnswered'
 import { createScheduleClient } from '../loomwell/schedules/scheduleClient'
 import { runtimes } from '../loomwell/testing/runtimes'
-import { LoomwellHttpError } from '../loomwell/transport'
+import { createLoomwellTransport, LoomwellHttpError } from '../loomwell/transport'
 
 const deployment = await startDeployment()
 const waits: number[] = []
@@ -43,6 +44,41 @@ it.each(runtimes)('%s leaves the deployment alone for as long as it asks', async
   const { listSchedules } = createScheduleClient(connect(signInTo(deployment).session))
   await readUntilAnswered(() => listSchedules(), new AbortController().signal, clock)
   expect(waits.map((ms) => Math.floor(ms / 10_000))).toEqual([6, 30])
+})
+
+it('asks again once anything gets through after an outage, but not for the sake of one broken read', async () => {
+  const time = createTestClock()
+  const asked: string[] = []
+  const away = new Set(['documents', 'broken', 'health'])
+  const invoke = async (command: string) => {
+    asked.push(command)
+    if (away.has(command)) throw new TypeError('fetch failed')
+  }
+  const { session } = signInTo(deployment)
+  const transport = createLoomwellTransport(session, {
+    clock: time,
+    bridge: { invoke },
+    webCommands: (_, command) => invoke(command),
+  })
+  const ask = (command: string) => transport.runCommand(command, {})
+  const wait = (command: string) =>
+    void readUntilAnswered(() => ask(command), new AbortController().signal, time)
+  for (let count = 0; count < 30; count += 1) wait('documents')
+  await time.advance(20_000)
+  away.delete('documents')
+  away.delete('health')
+  asked.splice(0)
+  await ask('health')
+  expect(asked).toEqual(['health'])
+  await time.advance(1000)
+  expect(asked.filter((command) => command === 'documents')).toHaveLength(30)
+
+  wait('broken')
+  for (let second = 0; second < 60; second += 1) {
+    await ask('health')
+    await time.advance(1000)
+  }
+  expect(asked.filter((command) => command === 'broken').length).toBeLessThan(8)
 })
 
 it('stops when nobody waits for the answer any more', async () => {

@@ -2,6 +2,7 @@ import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { type Clock, sleep, systemClock } from '@shared/time/clock'
 import { InvalidAnswerError } from '../loomwell/invalidAnswer'
 import { LoomwellHttpError } from '../loomwell/transport'
+import { untilReturn } from '../session/returns'
 
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
 /** A token that has run out is renewed, or the session ends with it. */
@@ -25,8 +26,9 @@ export const isFinalFailure = (failure: unknown) =>
     !PASSING.includes(failure.httpStatus))
 
 /**
- * Repeats a read, with growing waits, as long as the network or the deployment is away. It fails only with
- * what the deployment refuses, or with the signal's reason. Where the deployment asks for a pause, it gets that.
+ * Repeats a read, with growing waits, as long as the network or the deployment is away, and at once when either is
+ * back. It fails only with what the deployment refuses, or with the signal's reason. Where the deployment asks for a
+ * pause, it gets that.
  */
 export async function readUntilAnswered<T>(
   read: () => Promise<T>,
@@ -45,7 +47,7 @@ export async function readUntilAnswered<T>(
       pauseMs = pauseAskedFor(failure)
     }
     // Whoever was sent away at the same time comes back at slightly different ones.
-    await sleep(clock, pauseMs + backoff(attempt, WAITS), signal)
+    await sleep(pauseMs ? clock : untilReturn(clock), pauseMs + backoff(attempt, WAITS), signal)
   }
 }
 

@@ -7,6 +7,7 @@ import { isWorkflowFile } from '../loomwell/workflows/workflowFile'
 import { createPageMemory, INBOX, type PageMemory } from '../reading/pageMemory'
 import type { Connection, ConnectionPlatform } from './connection'
 import { createPageDraftKeeper } from '../drafts/draftKeeper'
+import { returns } from './returns'
 
 /** To be called once for each session. */
 export function createConnection(session: Session, platform: ConnectionPlatform): Connection {
@@ -18,6 +19,8 @@ export function createConnection(session: Session, platform: ConnectionPlatform)
   }
   otherWindows?.addEventListener('message', () => memory.forget(), { signal: session.signal })
   forgetWithEvents(memory, session, events)
+  const tryAgain = () => returns.dispatch(session.apiBase)
+  globalThis.window?.addEventListener('online', tryAgain, { signal: session.signal })
   const context = { ...platform, session, onChange }
   const transport = createLoomwellTransport(session, context)
   const reads = createChatStreamReads(transport)

@@ -2,12 +2,10 @@ import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
 import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { hasNewerToken } from '../session/refusedToken'
+import { returns } from '../session/returns'
 import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
-
-/** Tells whose deployment has taken a connection again after a break. */
-const returns = createEventBus<Session>('loomwell:sockets')
 
 const requests = createEventBus<Session>('loomwell:connect-now')
 
@@ -72,7 +70,7 @@ export function openReconnectingLoomwellSocket(
       const wasAway = attempt > 0
       attempt = 0
       stopWaiting()
-      if (wasAway) returns.dispatch(session)
+      if (wasAway) returns.dispatch(session.apiBase)
     },
     replaceToken() {
       const refused = socket
@@ -113,9 +111,9 @@ export function openReconnectingLoomwellSocket(
     connect()
   }
 
-  /** Where another connection gets through again, this one need not wait, unless it has just been lost itself. */
+  /** Where anything else gets through again, this one need not wait, unless it has just been lost itself. */
   const stopListening = returns.listen((reached) => {
-    if (reached !== session || !cancelReconnect || attempt < 2) return
+    if (reached !== session.apiBase || !cancelReconnect || attempt < 2) return
     stopWaiting()
     connect()
   })

@@ -2,6 +2,7 @@ import { backoff } from '@shared/time/backoff'
 import { sleep, type Clock } from '@shared/time/clock'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
+import { untilReturn } from '@renderer/services/session/returns'
 import type { TurnPort } from './turnPort'
 
 /** The deployment needs a moment to store what is left of a turn that it has just ended. */
@@ -24,7 +25,7 @@ export async function readUntil(
   signal: AbortSignal,
 ): Promise<ChatConversation | null> {
   for (let attempt = 0; ; attempt += 1) {
-    await sleep(clock, waitMs(attempt), signal)
+    await sleep(untilReturn(clock), waitMs(attempt), signal)
     try {
       const conversation = await port.read(signal)
       signal.throwIfAborted()

@@ -8,6 +8,7 @@ import {
 import { isDesktopRuntime } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
+import { returns } from '@renderer/services/session/returns'
 import { createSaveSession } from './createSaveSession'
 import { type DocumentFormat, markdownText } from './documentFormat'
 import { formerTextsOf } from './formerTexts'
@@ -63,9 +64,10 @@ function createSaveSessions(connection: Connection): SaveSessions {
   const { signal } = signIn
   globalThis.window?.addEventListener('beforeunload', askBeforeClosing, { signal })
   globalThis.window?.addEventListener('pagehide', leave, { signal })
-  // Whoever has a network again does not wait for the next attempt.
-  globalThis.window?.addEventListener('online', saveAll, { signal })
+  // Whoever reaches the deployment again does not wait for the next attempt.
+  const stopListening = returns.listen((apiBase) => apiBase === signIn.apiBase && saveAll())
   signal.addEventListener('abort', () => {
+    stopListening()
     stopAccessChecks()
     leave()
     for (const session of sessions.values()) keepers.get(session)?.stop()

@@ -18,6 +18,7 @@ import {
 } from '@renderer/services/loomwell/workflows/builderStream'
 import type { WorkflowProtocol } from '@renderer/services/loomwell/workflows/workspaceApi'
 import type { Connection } from '@renderer/services/session/connection'
+import { untilReturn } from '@renderer/services/session/returns'
 import type { OpenSocket } from '@renderer/services/sockets/socket'
 import {
   CHANGE_LIMIT_MS,
@@ -195,7 +196,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
     /** How often in a row the deployment could not go on. */
     let losses = 0
     while (!signal.aborted) {
-      if (losses > 0) await sleep(clock, backoff(losses - 1, STREAM_WAITS), signal)
+      if (losses > 0) await sleep(untilReturn(clock), backoff(losses - 1, STREAM_WAITS), signal)
       await listen(await synchronise(signal), () => (losses = 0), signal)
       losses += 1
     }

@@ -3,6 +3,7 @@ import { createSerialQueue } from '@shared/async/queue'
 import { withTimeLimit } from '@shared/async/timeLimit'
 import { backoff } from '@shared/time/backoff'
 import { sleep } from '@shared/time/clock'
+import { untilReturn } from '../../session/returns'
 import { InvalidAnswerError } from '../invalidAnswer'
 import type { StreamContext } from '../streamContext'
 import { isConflict } from '../transport'
@@ -145,7 +146,7 @@ export function createRunFollower(
         setConnection('offline')
         options.onError?.(error)
       }
-      await sleep(clock, backoff(attempt, READ_AGAIN), signal)
+      await sleep(untilReturn(clock), backoff(attempt, READ_AGAIN), signal)
     }
   }
 

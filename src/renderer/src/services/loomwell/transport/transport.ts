@@ -20,6 +20,8 @@ import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import { firstPaint } from '@renderer/kit/lib/firstScreen'
 import { hasNewerToken } from '../../session/refusedToken'
+import { watchReturns } from '../../session/returns'
+import { isUnreachable } from './errorWording'
 import {
   httpErrorFromFailure,
   isLwErrorMarker,
@@ -112,13 +114,17 @@ export function createLoomwellTransport(
 ): LoomwellTransport {
   const { apiBase, signal: ended } = destination
   const newestToken = () => destination.accessToken?.() || undefined
+  const tellReached = watchReturns(apiBase, clock)
 
   /** A request whose token is refused has done nothing: it goes out once more with a newer one. */
   async function withToken<T>(send: (accessToken?: string) => Promise<T>): Promise<T> {
     const accessToken = newestToken()
     try {
-      return await send(accessToken)
+      const answer = await send(accessToken)
+      tellReached(true)
+      return answer
     } catch (failure) {
+      if (isAway(failure)) tellReached(false)
       const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
       if (!accessToken || !isRefused) throw failure
       if (!(await hasNewerToken({ session: destination, clock }, accessToken))) throw failure
@@ -200,6 +206,10 @@ export function createLoomwellTransport(
   }
   return transport
 }
+
+/** Neither the deployment nor whatever stands for it while it starts again has anything to say. */
+const isAway = (failure: unknown) =>
+  isUnreachable(failure) || (failure instanceof LoomwellHttpError && failure.httpStatus >= 502)
 
 async function askMainProcess(
   bridge: Pick<LoomwellBridge, 'invoke'>,
