@@ -82,3 +82,19 @@ it('shows a pinned application as its agent has changed it, and a link of the ch
   await page.getByRole('complementary', { name: 'Document reader' }).waitFor()
   await board.getByText('All done').waitFor()
 })
+
+it('begins a table on the side where its language begins a line', async () => {
+  const { knowledge, people } = site.deployment.data
+  const [maria] = people
+  if (!maria) throw new Error('Nobody is there.')
+  const { node } = knowledge.open('engineering/Launch/Launch plan.md', maria)
+  const row = '| חיפה | 1200 | Lamp 2 |'
+  const table = `| עיר | כמות | מוצר |\n| - | -: | :-: |\n${row}`
+  const text = `${table}\n\n| City | Count |\n| - | - |\n| Haifa | 1200 |`
+  knowledge.commit(node, text, { id: maria.id, label: maria.email })
+  await open('Launch plan.md')
+  const leftOf = async (name: string) =>
+    (await page.getByRole('columnheader', { name }).boundingBox())?.x ?? 0
+  expect(await leftOf('עיר')).toBeGreaterThan(await leftOf('כמות'))
+  expect(await leftOf('City')).toBeLessThan(await leftOf('Count'))
+})

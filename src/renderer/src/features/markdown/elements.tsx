@@ -62,8 +62,9 @@ function AuthoredOrderedList({ node, ...list }: ComponentProps<'ol'> & { node?: 
   return <OrderedList {...list} last={Number(list.start ?? 1) + items - 1} />
 }
 
+/** Its first column stands where its language begins a line. */
 export const Table = ({ children }: ComponentProps<'table'>) => (
-  <div className="message-table-wrap">
+  <div className="message-table-wrap" dir="auto">
     <table>{children}</table>
   </div>
 )
