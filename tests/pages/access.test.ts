@@ -91,6 +91,21 @@ it('keeps what somebody has changed of a Role when they press Escape or a collea
   expect(access.roles.find(({ name }) => name === 'Hiring')?.capabilities).toContain('view_usage')
 })
 
+it('keeps nothing of a Role on screen that a colleague deletes', async () => {
+  const { access, people } = site.deployment.data
+  const page = await openSection('admin', 'Roles')
+  await button(page, /^Hiring/).click()
+  await button(page, 'Delete Role').waitFor()
+  const place = access.roles.findIndex(({ name }) => name === 'Hiring')
+  access.roles.splice(place, 1)
+  const [maria] = people
+  if (maria) access.changed(maria, 'access.role_delete')
+  await page.getByText('No such Role').waitFor()
+  expect(await button(page, 'Delete Role').count()).toBe(0)
+  await button(page, /^Member/).click()
+  await button(page, 'Delete Role').waitFor()
+})
+
 it('keeps what somebody was typing when access changes while their machine is asleep', async () => {
   const { data, sockets, traffic } = site.deployment
   const page = await openSection('admin', 'Roles')

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { useAccess } from '@renderer/features/access'
 import type { AccessRole } from '@renderer/services/loomwell/access/accessRecords'
+import { isNotFound } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { useAccessProfile } from '../../knownAccess'
 import { useAccessPlaces } from '../places'
@@ -39,7 +40,8 @@ export function useRoleDetail(roleId: string | null) {
   const proven = completenessError ? null : complete.data
   /** False while the Role is read again after a change of access, by which the person keeps their rights to it. */
   const isCurrent = proven?.revision === revision
-  const role: AccessRole | null = proven && isCurrent ? proven.role : seen.data
+  const isDeleted = isNotFound(seen.error)
+  const role: AccessRole | null = isDeleted ? null : proven && isCurrent ? proven.role : seen.data
   const known = proven && own.data ? { role: proven.role, own: own.data } : null
   const mayDefine = known !== null && canEditRoleDefinition(known.role, known.own, profile)
   const isOwnSource = role !== null && own.data !== null && suppliesOwnAuthority(role, own.data)
