@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useCallback, useState } from 'react'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
@@ -29,10 +29,10 @@ export function AccountsPanel() {
     remembered: 'accounts',
   })
 
-  function open(kind: AccountDialogKind, account: AccessAccount) {
+  const open = useCallback((kind: AccountDialogKind, account: AccessAccount) => {
     setNotice('')
     setAction({ kind, account })
-  }
+  }, [])
 
   return (
     <SettingsGroup
@@ -92,7 +92,8 @@ interface AccountRowProps {
   onOpen(kind: AccountDialogKind, account: AccessAccount): void
 }
 
-function AccountRow({ account, onOpen }: AccountRowProps) {
+/** There may be thousands, which a key in the search or a dialog does not concern. */
+const AccountRow = memo(function AccountRow({ account, onOpen }: AccountRowProps) {
   const { email, full_name, id, status } = account
   const isSelf = useCurrentUser()?.id === id
   const isActive = status === 'active'
@@ -119,4 +120,4 @@ function AccountRow({ account, onOpen }: AccountRowProps) {
       />
     </PersonRow>
   )
-}
+})
