@@ -1,12 +1,15 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import { growField } from '../lib/growField'
 import { classNames } from './classNames'
 import './ComposerBox.css'
 import { pressable, type Pressable } from './pressable'
 
 /** The frame of a field for messages: a text area first, then `composer-actions` with what goes with it. */
-export const ComposerBox = (attributes: ComponentProps<'div'>) => (
-  <div {...attributes} className="composer-box" />
-)
+export function ComposerBox(attributes: ComponentProps<'div'>) {
+  const box = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => growField(box.current?.querySelector('textarea')))
+  return <div {...attributes} ref={box} className="composer-box" />
+}
 
 /** What went wrong with the message, within its frame. */
 export const ComposerAlert = ({ children }: { children: string }) => (

@@ -1,4 +1,5 @@
-import { type ComponentProps, type ReactNode, useId } from 'react'
+import { type ComponentProps, type ReactNode, useId, useLayoutEffect } from 'react'
+import { growField } from '../lib/growField'
 import { useKeptCaret } from '../lib/useKeptCaret'
 import { classNames } from './classNames'
 import { FormMessage } from './FormMessage'
@@ -50,6 +51,7 @@ export function TextArea({
 }: FieldProps & ComponentProps<'textarea'>) {
   const field = useFieldIds(attributes, Boolean(hint), Boolean(error))
   const caret = useKeptCaret(attributes.value)
+  useLayoutEffect(() => growField(document.getElementById(field.attributes.id)))
   return (
     <FieldFrame {...{ label, hideLabel, hint, error, className, field }}>
       <textarea

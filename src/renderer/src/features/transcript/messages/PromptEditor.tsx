@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { growField } from '@renderer/kit/lib/growField'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 
 /** False, or a failure, refuses the edit. */
@@ -37,6 +38,7 @@ export function PromptEditor(props: PromptEditorProps) {
   const [draft, setDraft] = useState(kept?.text || text)
   const [isSubmitting, setIsSubmitting] = useState(false)
 
+  useLayoutEffect(() => growField(field.current))
   useLayoutEffect(() => {
     const element = field.current
     element?.focus()
