@@ -82,6 +82,9 @@ function openByKey(event: KeyboardEvent<HTMLSelectElement>) {
   const { altKey, ctrlKey, currentTarget, key, metaKey } = event
   const wouldChoose = key.length === 1 || /^(Arrow|Page|Home|End)/.test(key)
   if (!wouldChoose || altKey || ctrlKey || metaKey) return
+  const isOpenable = 'showPicker' in currentTarget
+  // Safari's lists can't be opened from here, but the space bar does so by itself.
+  if (!isOpenable && key === ' ') return
   event.preventDefault()
-  currentTarget.showPicker()
+  if (isOpenable) currentTarget.showPicker()
 }
