@@ -36,6 +36,10 @@ export function useFollowEnd(
   }, [scroller])
 
   useLayoutEffect(scrollToEnd, [scrollToEnd, messageCount])
+  // Safari leaves the end while it lays out a message that takes the place of another, as if somebody had scrolled.
+  useLayoutEffect(() => {
+    if (isFollowing.current) scrollToEnd()
+  })
 
   useEffect(() => {
     const element = scroller.current
