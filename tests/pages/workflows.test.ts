@@ -107,7 +107,8 @@ it('turns a draft with issues into one that can run, by its forms', async () => 
 
   await openStep('Write the welcome')
   await page.getByLabel('Search Spaces').fill('brand')
-  await page.getByRole('checkbox', { name: /Brand/ }).check()
+  // By its name, as people do: a press there gives the focus to what is around it.
+  await page.locator('.reference-picker').getByText('Brand', { exact: true }).click()
   await page.keyboard.press('Escape')
 
   await openStep('Send it')

@@ -237,6 +237,8 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
       popover="manual"
       role="dialog"
       aria-label={props.panelLabel}
+      // Else a press on an option would give the focus to whatever is around the field, and close the list.
+      tabIndex={-1}
     >
       <div aria-live="polite">
         {loading ? (
