@@ -54,7 +54,7 @@ const DARK = { flags: ['--force-dark-mode'], env: { GTK_THEME: 'Adwaita:dark' } 
 
 function run(executable: string, flags: readonly string[], isDark: boolean) {
   const look = isDark ? DARK : { flags: [], env: {} }
-  const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe=cbor'], {
+  const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
     // A crash dump holds what the page held, so it finds no folder.
     env: { ...process.env, ...look.env, CHROME_CONFIG_HOME: '/dev/null' },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],

@@ -2,15 +2,9 @@ import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping'
 import type { Readable, Writable } from 'node:stream'
 import type { Unsubscribe } from '../host'
 import { createListeners, type Listeners } from '../listeners'
-import { cborLength, readCbor, writeCbor } from './cbor'
 
 type Commands = ProtocolMapping.Commands
 type Events = ProtocolMapping.Events
-type Fulfilment = Commands['Fetch.fulfillRequest']['paramsType'][0]
-type Params<Method extends keyof Commands> = Method extends 'Fetch.fulfillRequest'
-  ? // Its bytes go out as they are, and not as base64.
-    [Omit<Fulfilment, 'body'> & { body?: Uint8Array }]
-  : Commands[Method]['paramsType']
 export type ProtocolEvent<Event extends keyof Events> = Events[Event][0]
 
 /** What ended a conversation: its page closed, or the browser is gone with everything. */
@@ -20,7 +14,7 @@ type EndCause = 'page' | 'browser'
 export interface ProtocolSession {
   send<Method extends keyof Commands>(
     method: Method,
-    ...params: Params<Method>
+    ...params: Commands[Method]['paramsType']
   ): Promise<Commands[Method]['returnType']>
   on<Event extends keyof Events>(
     event: Event,
@@ -63,7 +57,7 @@ interface SessionState {
   endCause: EndCause | null
 }
 
-/** Speaks the browser's debugging protocol over a pair of pipes. */
+/** Speaks the browser's debugging protocol over a pair of pipes: JSON texts, each ended by a zero byte. */
 export function connectProtocol(output: Writable, input: Readable): ProtocolConnection {
   const waiting = new Map<number, Waiting>()
   const sessions = new Map<string | undefined, SessionState>()
@@ -81,7 +75,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
           if (isEnded) return reject(new ProtocolError(`${method}: the browser has ended`))
           const id = ++lastId
           waiting.set(id, { method, sessionId, resolve, reject })
-          output.write(writeCbor({ id, method, params: params ?? {}, sessionId }))
+          output.write(`${JSON.stringify({ id, method, params: params ?? {}, sessionId })}\0`)
         }),
       on(event, listener) {
         const known = listeners.get(event) ?? createListeners<[never]>()
@@ -128,7 +122,7 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
     }
   }
 
-  readMessages(input, (message) => receive(readCbor(message) as Message))
+  readZeroTerminated(input, (text) => receive(JSON.parse(text) as Message))
   const endAll = () => {
     if (isEnded) return
     isEnded = true
@@ -141,21 +135,19 @@ export function connectProtocol(output: Writable, input: Readable): ProtocolConn
   return { browser: open().session, session: (id) => open(id).session }
 }
 
-/** Messages of many megabytes arrive in small slices, so these are put together only when all are there. */
-function readMessages(input: Readable, onMessage: (message: Buffer) => void) {
+/** Texts of many megabytes arrive in small slices, so only what is new is searched for the end. */
+function readZeroTerminated(input: Readable, onText: (text: string) => void) {
   let slices: Buffer[] = []
-  let missing = cborLength(Buffer.alloc(0))
-  input.on('data', (slice: Buffer) => {
-    slices.push(slice)
-    missing -= slice.length
-    if (missing > 0) return
-    let rest = Buffer.concat(slices)
-    for (let end = cborLength(rest); end <= rest.length; end = cborLength(rest)) {
-      onMessage(rest.subarray(0, end))
-      rest = rest.subarray(end)
+  input.on('data', (chunk: Buffer) => {
+    let rest = chunk
+    for (let end = rest.indexOf(0); end >= 0; end = rest.indexOf(0)) {
+      slices.push(rest.subarray(0, end))
+      rest = rest.subarray(end + 1)
+      const text = Buffer.concat(slices).toString()
+      slices = []
+      onText(text)
     }
-    slices = [rest]
-    missing = cborLength(rest) - rest.length
+    if (rest.length > 0) slices.push(rest)
   })
 }
 

@@ -31,7 +31,7 @@ export async function serveStranger(
       { name: 'Content-Security-Policy', value: policy },
       ...NO_LOCAL_NETWORK,
     ],
-    body: Buffer.from(content ?? ''),
+    body: Buffer.from(content ?? '').toString('base64'),
   })
 }
 
