@@ -59,6 +59,9 @@ it('leads people back to the run that they have opened from a long list', async 
   await search.fill('invoices')
   await page.getByRole('button', { name: 'Load older runs' }).click()
   const run = page.getByRole('row').nth(55).getByRole('link')
+  await run.scrollIntoViewIfNeeded()
+  // Nobody presses it before they have seen it.
+  await page.evaluate('new Promise(requestAnimationFrame)')
   await run.click()
   await page.getByRole('link', { name: 'Flow Log' }).click()
   await expect.poll(async () => (await run.boundingBox())?.y).toBeLessThan(720)

@@ -77,7 +77,7 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
 it('closes settings by Escape while they load and as soon as they are there, and nothing behind them', async () => {
   const reader = page.getByRole('complementary', { name: 'Document reader' })
   await openDocument()
-  await reader.getByRole('heading', { name: 'Launch plan, first quarter' }).waitFor()
+  await reader.getByRole('heading', { name: 'Launch plan, first quarter', exact: true }).waitFor()
   const loading = new Promise<Route>((resolve) => page.route('**/SettingsPage*.js', resolve))
   const openSettings = async () => {
     await press('Account menu')
