@@ -88,14 +88,15 @@ it('keeps what is on screen while a poll fails, and goes on when it has recovere
   expect(load).toHaveBeenCalledTimes(4)
 })
 
-it('gives up a poll that nobody answers, and says so', async () => {
-  const answers = ['first', lateAnswer().promise, 'second']
-  const { now, pass } = open(answers, { pollMs: 2000 })
-  await pass(2000)
-  await pass(30_000)
-  expect(now()).toMatchObject({ data: 'first', error: { name: 'TimeoutError' } })
-  await pass(1500)
-  expect(now()).toMatchObject({ data: 'second', error: null })
+it('waits for the answer to a poll on a poor line, and asks no second time meanwhile', async () => {
+  const late = lateAnswer()
+  const { load, now, pass } = open(['first', late.promise], { pollMs: 2000 })
+  await pass(45_000)
+  expect(now()).toMatchObject({ data: 'first', error: null })
+  expect(load).toHaveBeenCalledTimes(2)
+  late.arrive('second')
+  await pass(0)
+  expect(now().data).toBe('second')
 })
 
 it('does not poll for a window that nobody sees', async () => {

@@ -3,7 +3,6 @@ import { useStore } from 'zustand'
 import { shallow } from 'zustand/shallow'
 import { createStore } from 'zustand/vanilla'
 import { latest } from '@shared/async/latest'
-import { withTimeLimit } from '@shared/async/timeLimit'
 import type { Session } from '@shared/session'
 import { type Clock, every, systemClock } from '@shared/time/clock'
 import { onceSeen } from '@renderer/kit/lib/firstScreen'
@@ -68,9 +67,6 @@ export interface ResourceOptions<Data> {
 
 /** Told to the document when settings no longer lie over the page: whatever was changed there is read again. */
 export const PAGE_UNCOVERED = 'loomwell:page-uncovered'
-
-/** A poll without an answer has failed after so long: it would hold up all polls after it, and nobody would know. */
-const POLL_LIMIT_MS = 30_000
 
 /** What a resource needs of a connection. Without a session it lasts as long as it is started. */
 interface ResourceHost {
@@ -140,8 +136,7 @@ export function createResource<Data>(
       phase = 'asking'
       keep = keeper()
       try {
-        const isPoll = hasAnswer && !recalled.isUnconfirmed() && polledEvery !== null
-        return await (isPoll ? withTimeLimit(clock, POLL_LIMIT_MS, load, signal) : load(signal))
+        return await load(signal)
       } catch (failure) {
         if (!signal.aborted) {
           phase = 'waiting'

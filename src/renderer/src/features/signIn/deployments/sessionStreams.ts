@@ -35,7 +35,6 @@ export const followChats = ({ store, platform }: AuthContext, session: Session) 
 
 /** How long events wait for the deployment to say which protocol it speaks. Every one speaks the older. */
 const PROTOCOL_WAIT_MS = 5000
-const REQUEST_LIMIT_MS = 30_000
 
 type WorkspacePlatform = Pick<ConnectionPlatform, 'clock' | 'events' | 'openSocket' | 'webCommands'>
 
@@ -67,13 +66,7 @@ export async function followWorkspace(platform: WorkspacePlatform, session: Sess
 /** Asks until the deployment has answered. One that refuses the question speaks the older protocol. */
 function readProtocol(platform: WorkspacePlatform, session: Session) {
   const transport = createLoomwellTransport(session, platform)
-  const read = () =>
-    withTimeLimit(
-      platform.clock,
-      REQUEST_LIMIT_MS,
-      (signal) => readWorkflowCapabilities(transport, signal),
-      session.signal,
-    )
+  const read = () => readWorkflowCapabilities(transport, session.signal)
   return readUntilAnswered(read, session.signal, platform.clock).then(
     ({ protocol }) => protocol,
     (): WorkflowProtocol => 2,

@@ -88,14 +88,15 @@ it('asks for one run from its start again, and for the others from where they ar
   expect(connections).toEqual(['connecting', 'connected', 'reconnecting', 'connected'])
 })
 
-it('starts over when the deployment cannot replay, and reads again what fails or hangs', async () => {
+it('starts over when the deployment cannot replay, and reads again what fails', async () => {
   const { clock, heard, reads, streams, connections, send } = follow(RUN)
   await send(acknowledged, streamEnd(0), live(3))
   reads[0]?.fail(new LoomwellHttpError('Too long ago', 'replay_resync_required', 409))
   await clock.advance(0)
   expect([streams.length, connections.at(-1)]).toEqual([2, 'reconnecting'])
   await send(acknowledged, streamEnd(0), live(3), live(4))
-  await clock.advance(30_000)
+  reads[1]?.fail(new TypeError('network error'))
+  await clock.advance(0)
   expect([reads.length, connections.at(-1)]).toEqual([2, 'offline'])
   await clock.advance(2000)
   reads[2]?.fail(new LoomwellHttpError('Out of order', 'internal', 500))

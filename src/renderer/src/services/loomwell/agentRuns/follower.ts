@@ -1,6 +1,5 @@
 import { latest } from '@shared/async/latest'
 import { createSerialQueue } from '@shared/async/queue'
-import { withTimeLimit } from '@shared/async/timeLimit'
 import { backoff } from '@shared/time/backoff'
 import { sleep } from '@shared/time/clock'
 import { untilReturn } from '../../session/returns'
@@ -15,7 +14,6 @@ import { reduceWireInput, type AgentRunWireAction, type AgentRunWireInput } from
 import type { AgentRunStreamHandle, AgentRunStreamOptions } from './stream'
 import { newWireState, runCursor } from './wireState'
 
-const READ_LIMIT_MS = 30_000
 /** 2, 4 and 8 seconds, then 15 each time. */
 const READ_AGAIN = { baseMs: 1000, maxExponent: 4, ceilingMs: 15_000 }
 
@@ -151,13 +149,7 @@ export function createRunFollower(
   }
 
   const readPage = ({ run_id, after_seq, high_water }: FetchRest, signal: AbortSignal) =>
-    withTimeLimit(
-      clock,
-      READ_LIMIT_MS,
-      (limited) =>
-        options.readEvents(run_id, { afterSeq: after_seq, highWater: high_water }, limited),
-      signal,
-    )
+    options.readEvents(run_id, { afterSeq: after_seq, highWater: high_water }, signal)
 
   return {
     follow(runIds) {
