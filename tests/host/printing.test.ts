@@ -1,26 +1,27 @@
+import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
 import { writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { pdfShown } from '../support/browser'
 import { eventually } from '../support/eventually'
-import { startHost, type TestHost } from './support'
+import { processesWith, startHost, type TestHost } from './support'
+
+const LIMIT_MS = 10_000
 
 let test: TestHost
 let window: HostWindow
-let titles: string[]
 beforeAll(async () => {
   test = await startHost()
 })
 afterAll(() => test.close())
 beforeEach(() => {
   window = test.host.windows.create({ width: 700, height: 600, bridge: false })
-  titles = []
-  window.onTitleChanged((title) => titles.push(title))
   return async () => {
     const closed = new Promise<void>((resolve) => window.onClosed(resolve))
     window.close()
@@ -42,7 +43,7 @@ it('prints a document unseen, then shows the result and takes its keys and links
      <a href="https://example.com/report">Report</a>
      <script>onload = () => { document.title = 'Ready to print' }</script>`,
   )
-  await eventually(() => expect(titles).toContain('Ready to print'))
+  expect(await window.documentTitle(LIMIT_MS)).toBe('Ready to print')
   const bytes = await window.printToPdf()
   const [pageSize] = /MediaBox \[0 0 300 22[45]/.exec(Buffer.from(bytes).toString('latin1')) ?? []
   expect(pageSize).toBeDefined()
@@ -92,7 +93,7 @@ it('lets a printed document read no file, reach no neighbour and go nowhere else
     location.href = '${address}/left'
     setTimeout(() => { document.title = [...results, origin] }, 100)
   </script>`)
-  await eventually(() => expect(titles).toEqual(['refused,refused,refused,refused,null']))
+  expect(await window.documentTitle(LIMIT_MS)).toBe('refused,refused,refused,refused,null')
   expect(requests).toEqual([])
   neighbour.close()
 })
@@ -104,9 +105,26 @@ it('never hears what a printed document sends with its requests', async () => {
     image.onload = image.onerror = () => { document.title = 'Asked' }
     image.src = 'http://pictures.localhost:9/?' + 'x'.repeat(1.9e6)
   </script>`)
-  await eventually(() => expect(titles).toEqual(['Asked']))
+  expect(await window.documentTitle(LIMIT_MS)).toBe('Asked')
   const longest = Math.max(...concat.mock.results.map(({ value }) => value.length))
   expect(longest).toBeLessThan(1e6)
+})
+
+it('waits for a document as long as the machine holds it up, and no longer', async () => {
+  const held = test.host.windows.create({ width: 700, height: 600, bridge: false })
+  await held.loadDocument(
+    `<script>setTimeout(() => { document.title = 'Laid out' }, 1000)</script>`,
+  )
+  const title = held.documentTitle(2000)
+  const browsers = await processesWith(test.directory, '--headless')
+  spawnSync('kill', ['-STOP', ...browsers])
+  await sleep(4000)
+  spawnSync('kill', ['-CONT', ...browsers])
+  expect(await title).toBe('Laid out')
+  held.close()
+
+  await window.loadDocument('<h1>Never laid out</h1>')
+  await expect(window.documentTitle(500)).rejects.toThrow('no title')
 })
 
 it('closes without ever having been shown', async () => {

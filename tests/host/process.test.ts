@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -10,6 +10,7 @@ import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
+import { processesWith } from './support'
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const pages = at('fixture/pages')
@@ -61,14 +62,7 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
 const program = (...args: string[]) => [process.execPath, join(folder, 'program.js'), ...args]
 
 /** Every process that was started with this data directory, the browser's children included. */
-async function processes(argument = ''): Promise<string[]> {
-  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
-  const commands = await Promise.all(
-    ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')),
-  )
-  const isOurs = (command = '') => command.includes(directory) && command.includes(argument)
-  return ids.filter((_id, at) => isOurs(commands[at]))
-}
+const processes = (argument = '') => processesWith(directory, argument)
 
 it.each(['SIGTERM', 'SIGINT'] as const)(
   'shuts down in order on %s and leaves nothing',

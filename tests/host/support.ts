@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -144,4 +144,13 @@ function createRunner({ bridge }: DesktopHost): TestHost['run'] {
     if (error) throw new Error(error)
     return value
   }
+}
+
+/** The ids of all processes that were started with these words. */
+export async function processesWith(...words: string[]): Promise<string[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+  const commands = await Promise.all(
+    ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')),
+  )
+  return ids.filter((_id, at) => words.every((word) => commands[at]?.includes(word)))
 }

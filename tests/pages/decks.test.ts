@@ -188,6 +188,24 @@ test('prints each slide on a page of its own, with its images, whether or not it
   release()
 })
 
+test('prints no deck that was never laid out, and says so', async () => {
+  const page = await visit()
+  const keepsLayoutBack =
+    "window.addEventListener('pdf-ready', (event) => event.stopPropagation(), true)"
+  write(SHORT, `---\ndeck: reveal\n---\n\n<img src="data:," onerror="${keepsLayoutBack}">\n`)
+  await open(page, SHORT)
+  await button(page, 'More options').click()
+  const opened = page.waitForEvent('popup')
+  await button(page, 'Print page').click()
+  const paper = await opened
+  const closed = paper.waitForEvent('close')
+  await paper.frameLocator('iframe').locator('.pdf-page').waitFor()
+  await page.clock.install()
+  await page.clock.runFor(10_000)
+  await page.getByText("Couldn't generate the print preview.").waitFor()
+  await closed
+})
+
 test('presents a deck from its first slide, with the keys, until Escape', async () => {
   const page = await visit()
   await open(page, LONG)

@@ -221,11 +221,14 @@ export interface HostWindow {
    * reaches no file of this machine.
    */
   loadDocument(html: string): Promise<void>
+  /**
+   * Returns the title that the document gives itself. Fails when it has none after this time, which passes only
+   * as fast as the document is drawn.
+   */
+  documentTitle(limitMs: number): Promise<string>
   printToPdf(): Promise<Uint8Array>
   /** Shows a PDF file, from the moment the window is shown. */
   showPdf(path: string): void
-  /** Hears the titles that the document gives itself. */
-  onTitleChanged(listener: (title: string) => void): Unsubscribe
   /**
    * Takes keys, pressed with Control or Command, before the viewer and the browser see them. To be
    * called before the window is shown.

@@ -14,10 +14,10 @@ import { openLinksOutside } from '../windows/links'
 import { createPreviewFolder, removePreviews } from './previewFolder'
 
 const WINDOW_SIZE = { width: 920, height: 1000 }
-/** A preview that was never shown is given up after this time. */
-const SAFETY_LIMIT_MS = 600_000
-/** A page that prints itself has this long to say that it is ready. */
-const READY_LIMIT_MS = 15_000
+/** Whatever a page still waits for by then won't come. */
+const LIMIT_MS = 600_000
+/** A loaded page that lays itself out has this long to do so, by its own clock. */
+const LAYOUT_LIMIT_MS = 15_000
 /** Leaves room for the extension in the longest name that file systems take. They count its bytes. */
 const MAX_NAME_BYTES = 200
 
@@ -42,7 +42,7 @@ interface PrintRequest {
   /** The title as a file name, without an extension. */
   safeTitle: string
   windowTitle: string
-  /** The page says by its title that it is ready to be printed. */
+  /** The page lays itself out, and says by its title that it can be printed. */
   selfPrint: boolean
 }
 
@@ -81,23 +81,28 @@ export function createPrintPreview({
     const folder = createPreviewFolder(directory, clock.now())
     const window = windows.create({ ...WINDOW_SIZE, title: request.windowTitle, bridge: false })
     openLinksOutside(window, 'document', links)
-    const cancelSafetyTimer = clock.after(SAFETY_LIMIT_MS, () => window.close())
+    let cancelLimit = () => {}
+    const tooLate = new Promise<never>((_resolve, reject) => {
+      cancelLimit = clock.after(LIMIT_MS, () => reject(new Error('The page takes too long.')))
+    })
     const stopFollowing = untilSignOut(() => window.close())
     window.onClosed(() => {
-      cancelSafetyTimer()
+      cancelLimit()
       stopFollowing()
       removePreviews(folder)
     })
     try {
-      const pdf = await render(window, request, clock)
-      if (!pdf || window.isDestroyed) return
+      const pdf = await Promise.race([render(window, request), tooLate])
+      cancelLimit()
+      if (window.isDestroyed) return
       const name = `${request.safeTitle}.pdf`
       await writeFile(join(folder, name), pdf)
       window.onShortcut(['s', 'p'], createExport(dialogs, window, name, pdf))
       window.setTitle(request.windowTitle)
       if (!window.isDestroyed) window.showPdf(join(folder, name))
-      cancelSafetyTimer()
     } catch (error) {
+      // Its person has signed out, and waits for nothing.
+      if (window.isDestroyed) return
       console.error('[print] preview failed:', error)
       window.close()
       throw error instanceof Error ? error : new Error('Failed to generate print preview.')
@@ -105,27 +110,12 @@ export function createPrintPreview({
   }
 }
 
-/** Returns the PDF, or null when the window was closed meanwhile. */
-async function render(
-  window: HostWindow,
-  { html, selfPrint }: PrintRequest,
-  clock: Clock,
-): Promise<Uint8Array | null> {
-  const ready = selfPrint ? saysReady(window, clock) : null
+/** Prints a page whole, or fails. */
+async function render(window: HostWindow, { html, selfPrint }: PrintRequest): Promise<Uint8Array> {
   await window.loadDocument(html)
-  await ready
-  return window.isDestroyed ? null : window.printToPdf()
+  if (selfPrint) await window.documentTitle(LAYOUT_LIMIT_MS)
+  return window.printToPdf()
 }
-
-const saysReady = (window: HostWindow, clock: Clock) =>
-  new Promise<void>((resolve) => {
-    const cancel = clock.after(READY_LIMIT_MS, resolve)
-    window.onTitleChanged((title) => {
-      if (!title.trim()) return
-      cancel()
-      resolve()
-    })
-  })
 
 function createExport(
   dialogs: HostDialogs,

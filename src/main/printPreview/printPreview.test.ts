@@ -14,11 +14,15 @@ let host: TestHost
 let clock: TestClock
 let print: HandlePrintDocument
 let signOut: () => void
+let pdf: Uint8Array | Error
+/** Comes with the title of a page that lays itself out. */
+let laidOut: Promise<string>
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'print-'))
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   host = createTestHost()
   clock = createTestClock()
+  pdf = PDF
   const { platform, windows, dialogs, links } = host
   mkdirSync(join(folder, 'left-by-a-killed-program'))
   print = createPrintPreview({
@@ -33,7 +37,8 @@ beforeEach(() => {
     },
     windows: {
       ...windows,
-      create: (options) => Object.assign(windows.create(options), { pdf: PDF }),
+      create: (options) =>
+        Object.assign(windows.create(options), { pdf, documentTitle: () => laidOut }),
     },
   })
 })
@@ -104,38 +109,34 @@ it('exports as often as the user likes, once at a time, and tells when it fails'
   ])
 })
 
-it('prints a page that prints itself when it gives itself a title, else after 15 s', async () => {
-  const titled = print({ html: 'x', title: 'Deck', selfPrint: true })
+it('prints a page that lays itself out when it has done so, or tells that it has not', async () => {
+  let tellReady = (_title: string) => {}
+  laidOut = new Promise((resolve) => (tellReady = resolve))
+  const printed = print({ html: 'x', title: 'Deck', selfPrint: true })
   const window = await newest()
-  await waitUntil(() => window.location)
-  window.changeTitle(' ')
-  await clock.advance(14_000)
+  await clock.advance(60_000)
   expect(window.isShown).toBe(false)
-  window.changeTitle('Ready')
-  await titled
+  tellReady('Ready')
+  await printed
   expect(window.title).toBe('Deck — Preview (Ctrl+S to export)')
+  window.close()
 
-  const silent = print({ html: 'x', title: '', selfPrint: true })
-  const other = await waitUntil(() => previews()[1])
-  await waitUntil(() => other.location)
-  await clock.advance(15_000)
-  await silent
-  expect(other.title).toBe('Document — Preview (Ctrl+S to export)')
+  laidOut = Promise.reject(new Error('The document has given itself no title.'))
+  await expect(print({ html: 'x', title: '', selfPrint: true })).rejects.toThrow('no title')
+  expect(previews()).toEqual([])
 })
 
 it('leaves no window and no folder behind when a page cannot be printed', async () => {
   await expect(print({ request: { html: '' } })).rejects.toThrow(
     'Print request must include HTML content.',
   )
-  const failed = print({ html: 'x', title: 'a' })
-  Object.assign(await newest(), { pdf: new Error('The printer is on fire.') })
-  await expect(failed).rejects.toThrow('The printer is on fire.')
+  pdf = new Error('The printer is on fire.')
+  await expect(print({ html: 'x', title: 'a' })).rejects.toThrow('The printer is on fire.')
 
-  const printToPdf = vi.fn(() => new Promise(() => undefined))
-  void print({ html: 'x', title: 'a' })
-  Object.assign(await newest(), { printToPdf })
-  await waitUntil(() => printToPdf.mock.calls.length)
+  laidOut = new Promise(() => undefined)
+  const endless = expect(print({ html: 'x', selfPrint: true })).rejects.toThrow('takes too long')
   await clock.advance(600_000)
+  await endless
   expect(previews()).toEqual([])
   expect(readdirSync(folder)).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { withPatience } from '../patience'
 import type { Browser } from './browser'
 import { TITLED, titleScript } from './printWindowScripts'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
@@ -7,6 +8,8 @@ import { navigate } from './window'
 /** A document that is laid out and printed where nobody sees it. */
 export interface PrintPage {
   load(html: string): Promise<void>
+  /** The first one that the document gives itself. */
+  title(limitMs: number): Promise<string>
   print(): Promise<Uint8Array>
   close(): Promise<void>
 }
@@ -24,10 +27,7 @@ const POLICY = [
   'font-src data:',
 ].join('; ')
 
-export async function openPrintPage(
-  browser: Browser,
-  onTitle: (title: string) => void,
-): Promise<PrintPage> {
+export async function openPrintPage(browser: Browser): Promise<PrintPage> {
   const { protocol, close } = await browser.startHeadless()
   const { targetId } = await protocol.browser.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
@@ -36,6 +36,11 @@ export async function openPrintPage(
   })
   const page = protocol.session(sessionId)
   let html = ''
+  const title = new Promise<string>((resolve) => {
+    page.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === TITLED) resolve(payload)
+    })
+  })
   page.on('Fetch.requestPaused', (paused) => {
     decide(page, paused, html).catch(() => {
       // The page has closed.
@@ -47,13 +52,21 @@ export async function openPrintPage(
     // Of whatever else it asks for, the browser would tell every byte.
     page.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-    followTitle(page, onTitle),
+    page.send('Runtime.addBinding', { name: TITLED }),
+    page.send('Page.addScriptToEvaluateOnNewDocument', { source: titleScript }),
   ])
   return {
     async load(document) {
       html = document
       await navigate(page, ADDRESS)
     },
+    title: (limitMs) =>
+      withPatience(
+        title,
+        limitMs,
+        () => nextFrame(page),
+        'The document has given itself no title.',
+      ),
     print: () => printToPdf(page),
     close,
   }
@@ -71,15 +84,11 @@ async function decide(
   }
 }
 
-async function followTitle(page: ProtocolSession, onTitle: (title: string) => void) {
-  page.on('Runtime.bindingCalled', ({ name, payload }) => {
-    if (name === TITLED) onTitle(payload)
+const nextFrame = (page: ProtocolSession) =>
+  page.send('Runtime.evaluate', {
+    expression: 'new Promise(requestAnimationFrame)',
+    awaitPromise: true,
   })
-  await Promise.all([
-    page.send('Runtime.addBinding', { name: TITLED }),
-    page.send('Page.addScriptToEvaluateOnNewDocument', { source: titleScript }),
-  ])
-}
 
 /** With the document's own paper size, colours and pictures. */
 async function printToPdf(page: ProtocolSession): Promise<Uint8Array> {

@@ -31,14 +31,22 @@ export class PrintWindow extends ChromiumWindow {
   }
 
   async loadDocument(html: string) {
-    this.printPage ??= openPrintPage(this.browser, this.events.titleChanged.emit)
+    this.printPage ??= openPrintPage(this.browser)
     const page = await this.printPage
     await page.load(html)
   }
 
+  async documentTitle(limitMs: number) {
+    return (await this.loadedPage()).title(limitMs)
+  }
+
   async printToPdf() {
+    return (await this.loadedPage()).print()
+  }
+
+  private async loadedPage() {
     if (!this.printPage) throw new Error('There is no document to print.')
-    return (await this.printPage).print()
+    return this.printPage
   }
 
   showPdf(path: string) {

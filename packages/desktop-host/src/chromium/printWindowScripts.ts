@@ -29,9 +29,9 @@ export const fixedTitleScript = (title: string) => `{
 
 /** The browser itself tells of new titles late or never. */
 export const titleScript = `if (window === top) {
-  let known = ''
-  const follow = () => {
-    if (document.title !== known) ${TITLED}(known = document.title)
-  }
-  new MutationObserver(follow).observe(document, { childList: true, subtree: true, characterData: true })
+  new MutationObserver((_, observer) => {
+    if (!document.title) return
+    observer.disconnect()
+    ${TITLED}(document.title)
+  }).observe(document, { childList: true, subtree: true, characterData: true })
 }`

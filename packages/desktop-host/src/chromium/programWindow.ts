@@ -175,6 +175,9 @@ export class ProgramWindow extends ChromiumWindow {
   loadDocument(): Promise<void> {
     return Promise.reject(new Error(NO_BRIDGE_ONLY))
   }
+  documentTitle(): Promise<string> {
+    return Promise.reject(new Error(NO_BRIDGE_ONLY))
+  }
   printToPdf(): Promise<Uint8Array> {
     return Promise.reject(new Error(NO_BRIDGE_ONLY))
   }

@@ -65,7 +65,6 @@ export abstract class ChromiumWindow implements HostWindow {
     firstFrame: createListeners<[]>(),
     loadStarted: createListeners<[]>(),
     loadFailed: createListeners<[reason: string]>(),
-    titleChanged: createListeners<[title: string]>(),
     openRequest: createListeners<[url: string]>(),
     focused: createListeners<[]>(),
     blurred: createListeners<[]>(),
@@ -93,6 +92,7 @@ export abstract class ChromiumWindow implements HostWindow {
 
   abstract loadPage(path?: string): Promise<void>
   abstract loadDocument(html: string): Promise<void>
+  abstract documentTitle(limitMs: number): Promise<string>
   abstract showPdf(path: string): void
   abstract send(channel: string, ...payload: unknown[]): void
   abstract wasGivenFile(path: string): boolean
@@ -225,7 +225,6 @@ export abstract class ChromiumWindow implements HostWindow {
   onFirstFrame = (listener: () => void) => this.events.firstFrame.add(listener)
   onLoadStarted = (listener: () => void) => this.events.loadStarted.add(listener)
   onLoadFailed = (listener: (reason: string) => void) => this.events.loadFailed.add(listener)
-  onTitleChanged = (listener: (title: string) => void) => this.events.titleChanged.add(listener)
   onOpenRequest = (listener: (url: string) => void) => this.events.openRequest.add(listener)
   onFocused = (listener: () => void) => this.events.focused.add(listener)
   onBlurred = (listener: () => void) => this.events.blurred.add(listener)

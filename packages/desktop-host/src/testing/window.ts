@@ -22,7 +22,6 @@ export interface TestWindow extends HostWindow {
   note(channel: string, ...args: unknown[]): void
   paint(): void
   reload(): void
-  changeTitle(title: string): void
   askToOpen(url: string): void
 
   // The person and the desktop
@@ -52,7 +51,6 @@ export function createTestWindow(
   const loadFailed = createListeners<[reason: string]>()
   const resized = createListeners<[]>()
   const closed = createListeners<[]>()
-  const titleChanged = createListeners<[title: string]>()
   const openRequest = createListeners<[url: string]>()
   const focused = createListeners<[]>()
   const blurred = createListeners<[]>()
@@ -108,6 +106,7 @@ export function createTestWindow(
 
     loadPage: (path = '') => load(path),
     loadDocument: () => load('document'),
+    documentTitle: async () => 'Document',
     showPdf(path) {
       state.location = path
       window.show()
@@ -150,7 +149,6 @@ export function createTestWindow(
     onLoadFailed: loadFailed.add,
     onResized: resized.add,
     onClosed: closed.add,
-    onTitleChanged: titleChanged.add,
     onOpenRequest: openRequest.add,
     onFocused: focused.add,
     onBlurred: blurred.add,
@@ -165,7 +163,6 @@ export function createTestWindow(
     note: (channel, ...args) => page.note(window, channel, args),
     paint: firstFrame.emit,
     reload: loadStarted.emit,
-    changeTitle: titleChanged.emit,
     askToOpen: openRequest.emit,
 
     wasGivenFile: (path) => givenFiles.has(path),

@@ -117,12 +117,15 @@ function buildSandboxedPrintFrame(html: string): HTMLIFrameElement {
 /** Has the browser print a page; its frame goes once people are back in the window. */
 function printInFrame(html: string, clock: Clock = systemClock) {
   const frame = buildSandboxedPrintFrame(html)
-  const cancel = clock.after(LIMIT_MS, remove)
-  function remove() {
-    cancel()
-    window.removeEventListener('focus', remove)
-    frame.remove()
-  }
-  window.addEventListener('focus', remove)
+  // Nothing is printed before its images are there, or will never be.
+  frame.addEventListener('load', () => {
+    const cancel = clock.after(LIMIT_MS, remove)
+    function remove() {
+      cancel()
+      window.removeEventListener('focus', remove)
+      frame.remove()
+    }
+    window.addEventListener('focus', remove)
+  })
   document.body.append(frame)
 }
