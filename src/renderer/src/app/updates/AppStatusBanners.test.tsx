@@ -74,7 +74,14 @@ it('tells why a restart did not happen, and lets the person try again', async ()
   install = async () => Promise.reject(new Error('The bridge is gone.'))
   await press('Restart to update')
   expect(shown()).toContain('Quit and reopen the app to finish updating.')
-  install = () => new Promise(() => undefined)
+})
+
+it('says that it restarts only once nothing speaks against it', async () => {
+  let allow = () => {}
+  install = () => new Promise((resolve) => (allow = () => resolve({ success: true })))
+  tell({ ...quiet, readyForRestart: true })
   await press('Restart to update')
+  expect(shown()).toContain('Restart Loomwell to finish')
+  await act(async () => allow())
   expect(shown()).toContain('Restarting Loomwell…')
 })

@@ -50,7 +50,7 @@ export function AppStatusBanners({ autoUpdate, connectionStatus }: AppStatusBann
           {update.error} Loomwell is still running its installed version.
         </StatusStrip>
       )}
-      {update.readyForRestart && (isNews || update.restarting) && (
+      {update.readyForRestart && (isNews || update.restart === 'begun') && (
         <ReadyBanner autoUpdate={autoUpdate} />
       )}
       {connectionStatus?.state === 'reconnecting' && (
@@ -111,7 +111,8 @@ const FAILED_CHECK_TEXTS = {
 }
 
 function ReadyBanner({ autoUpdate }: { autoUpdate: AutoUpdate }) {
-  const { restarting, restartError } = useStore(autoUpdate.store)
+  const { restart, restartError } = useStore(autoUpdate.store)
+  const restarting = restart === 'begun'
   return (
     <StatusStrip
       icon={<RefreshCw />}
@@ -120,13 +121,13 @@ function ReadyBanner({ autoUpdate }: { autoUpdate: AutoUpdate }) {
         <>
           <Button
             variant="primary"
-            waiting={restarting}
+            waiting={restart !== 'none'}
             aria-busy={restarting}
             onClick={autoUpdate.restartForUpdate}
           >
             {restarting ? 'Restarting…' : 'Restart to update'}
           </Button>
-          {!restarting && <DismissButton onClick={autoUpdate.dismissUpdateNotice} />}
+          {restart === 'none' && <DismissButton onClick={autoUpdate.dismissUpdateNotice} />}
         </>
       }
     >

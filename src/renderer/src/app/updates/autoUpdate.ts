@@ -6,7 +6,8 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 interface AutoUpdateSnapshot extends UpdaterState {
   /** The person has read this notice. Another one shows again. */
   notificationDismissed: boolean
-  restarting: boolean
+  /** "asked" until nothing speaks against a restart, such as a meeting that is being recorded. */
+  restart: 'none' | 'asked' | 'begun'
   /** Why the last restart did not happen; empty when nothing went wrong. */
   restartError: string
 }
@@ -39,15 +40,15 @@ export function createAutoUpdate(updater?: LoomwellBridge['updater']): AutoUpdat
     readyForRestart: false,
     error: null,
     notificationDismissed: false,
-    restarting: false,
+    restart: 'none',
     restartError: '',
   }))
 
   function take(state: UpdaterState) {
-    const { restarting, restartError, ...current } = store.getState()
+    const { restart, restartError, ...current } = store.getState()
     const notificationDismissed =
       current.notificationDismissed && noticeOf(state) === noticeOf(current)
-    store.setState({ ...state, notificationDismissed, restarting, restartError }, true)
+    store.setState({ ...state, notificationDismissed, restart, restartError }, true)
   }
 
   /** What fails here is no matter for the person: the main process tries again by itself. */
@@ -84,16 +85,16 @@ export function createAutoUpdate(updater?: LoomwellBridge['updater']): AutoUpdat
     },
     async restartForUpdate() {
       if (!updater) return
-      store.setState({ restarting: true, restartError: '' })
+      store.setState({ restart: 'asked', restartError: '' })
       try {
         const { success, error } = await updater.quitAndInstall()
-        if (success) return
+        if (success) return store.setState({ restart: 'begun' })
         const restartError = error || 'Loomwell could not install the update.'
-        store.setState({ restarting: false, restartError })
+        store.setState({ restart: 'none', restartError })
       } catch (error) {
         console.error('Unable to restart Loomwell after update.', error)
         store.setState({
-          restarting: false,
+          restart: 'none',
           restartError:
             'Loomwell could not restart automatically. Quit and reopen the app to finish updating.',
         })
