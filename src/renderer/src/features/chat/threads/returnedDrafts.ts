@@ -1,7 +1,6 @@
 import { withReturned } from '@shared/text/withReturned'
 import type { StoreApi } from 'zustand/vanilla'
 import { UNCONFIRMED } from '@renderer/services/chatStream'
-import type { ChatConversation } from '@renderer/services/loomwell/chatConversation'
 import { createChatClient } from '@renderer/services/loomwell/chats/chatClient'
 import {
   createReturnedMessages,
@@ -13,7 +12,6 @@ import {
   sentFrom,
   type SentText,
   takeFromDraft,
-  withoutSent,
 } from '@renderer/services/drafts/sentMessages'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
@@ -108,23 +106,12 @@ export function createReturnedDrafts(
     if (found === true) return
     const isBegun = thread.conversationId !== null || thread.messages.length > 0
     if (isBegun || !isOffered) return void list.refreshChatConversations()
-    takeSaid(key, found)
     if (store.getState().conversationIdToKey.has(found.id)) return moveDraft(key, found.id)
     const { activeChatKey, fallbackComposerChatKey } = store.getState()
     // Its draft is on screen since the start, and so is the chat now.
     if (activeChatKey === null && fallbackComposerChatKey === key) threads.activeKey()
     threads.updateThread(key, (now) => ({ ...now, status: 'idle' }))
     followerOf(key)?.receive(found)
-  }
-
-  /** Another window may have sent more of it by now. */
-  function takeSaid(key: ChatThreadKey, { messages }: ChatConversation) {
-    const draft = draftKeyOf(threadOf(key))
-    const said = messages.filter(({ role }) => role === 'user')
-    drafts.write(
-      draft,
-      said.reduce((left, { content }) => withoutSent(left, content), drafts.textOf(draft)),
-    )
   }
 
   /** Somebody has opened the chat from the list. What was written since its first message goes on there. */
