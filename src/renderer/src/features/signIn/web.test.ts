@@ -184,16 +184,18 @@ describe('a web page', () => {
     await expect.poll(subscriptions).toMatchObject([{ frame: { workflow_protocol: 3 } }])
   })
 
-  it('forgets the sign-in at once when somebody logs out', async () => {
+  it('forgets the sign-in at once when somebody logs out, also while the deployment does not answer', async () => {
     open()
     await connect(a.origin)
     await signIn()
+    const answer = a.faults.hold({ path: '/v1/auth/logout' })
     await page.auth.logout()
     expect(page.state()).toMatchObject({ session: null, loomwellUrlInput: a.origin })
     expect(page.host.navigate).toHaveBeenLastCalledWith('/', { replace: true })
-    expect(a.traffic.to('POST', '/v1/auth/logout')).toHaveLength(1)
+    await expect.poll(() => a.traffic.to('POST', '/v1/auth/logout')).toHaveLength(1)
     await connect(a.origin)
     expect(page.state().isLoggedIn).toBe(false)
+    answer()
   })
 })
 

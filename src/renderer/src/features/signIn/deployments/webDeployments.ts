@@ -22,13 +22,14 @@ export function createWebDeployments(
   const own = createOwnSignIn({
     record,
     clock: platform.clock,
-    refresh: (origin, refreshToken) =>
-      createAuthClient(createLoomwellTransport({ apiBase: `${origin}/v1` }, platform)).authRefresh(
-        refreshToken,
-      ),
+    refresh: (origin, refreshToken) => authClientOf(origin).authRefresh(refreshToken),
     onRenewed: show,
     onEnded: () => session.show(null),
   })
+
+  /** Its requests go on when the page turns elsewhere. */
+  const authClientOf = (origin: string) =>
+    createAuthClient(createLoomwellTransport({ apiBase: `${origin}/v1` }, platform))
 
   function show({ tokens, user }: AuthResponse) {
     const deployment = shown.current()
@@ -90,14 +91,14 @@ export function createWebDeployments(
       return true
     },
 
-    async signOut({ transport }) {
+    async signOut({ origin }) {
       const refreshToken = own.forget()
       session.show(null)
-      if (!refreshToken) return
-      // The page has forgotten the sign-in, whatever the deployment says to it.
-      await createAuthClient(transport)
-        .authLogout(refreshToken)
-        .catch(() => undefined)
+      // Nobody waits: the page has forgotten the sign-in, whatever the deployment says to it, and the next one may begin.
+      if (refreshToken)
+        authClientOf(origin)
+          .authLogout(refreshToken)
+          .catch(() => undefined)
     },
 
     renewSignIn: own.renewNow,
