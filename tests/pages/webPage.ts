@@ -5,7 +5,13 @@ import {
   type SampleDeployment,
   type SampleDeploymentOptions,
 } from '@loomwell/sample-deployment'
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContextOptions,
+  chromium,
+  type LaunchOptions,
+  type Page,
+} from 'playwright-core'
 import { findOnPath } from '../../scripts/setup.mjs'
 import { COMPILE_ONCE } from '../support/browser'
 
@@ -34,10 +40,11 @@ export interface OpenWebSite extends WebSite {
 /** The same engine with nothing around its pages, which does the same tests with half of the work. */
 const BARE_BROWSER = 'chromium-headless-shell'
 
-export const startBrowser = (): Promise<Browser> =>
+export const startBrowser = (options?: LaunchOptions): Promise<Browser> =>
   chromium.launch({
     executablePath: findOnPath([BARE_BROWSER]) ?? findBrowser() ?? undefined,
     args: [...COMPILE_ONCE, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
+    ...options,
   })
 
 /** Starts a browser for it, unless there is one. */

@@ -1,13 +1,13 @@
 import type { HostWindow, HostWindows } from '@loomwell/desktop-host'
 import type { DraftChange } from '@shared/bridge'
-import { isDraftChange, isDraftOwner, type Drafts } from '../drafts'
+import { isDraftChange, isDraftOwner, type KeptDrafts } from '@shared/drafts/createKeptDrafts'
 import type { Instances } from '../instances'
 import { sendToWindow } from '../windows/messages'
 import type { BridgeHandlers, ChannelsOf } from './bridgeHandlers'
 
 /** Drafts belong to a chat, not to a window: what somebody writes in one of them stands in all. */
 export function draftHandlers(
-  drafts: Drafts,
+  drafts: KeptDrafts,
   { sessions }: { sessions: Pick<Instances['sessions'], 'publicRoster'> },
   windows: HostWindows,
 ): BridgeHandlers<ChannelsOf<'drafts'>> {

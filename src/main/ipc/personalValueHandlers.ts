@@ -1,7 +1,7 @@
 import type { HostWindows } from '@loomwell/desktop-host'
 import type { PersonalValue } from '@shared/bridge'
+import type { KeptDrafts } from '@shared/drafts/createKeptDrafts'
 import { flag, having, nullable, text } from '@shared/json/checks'
-import type { Drafts } from '../drafts'
 import type { Instances } from '../instances'
 import { sendToWindow } from '../windows/messages'
 import type { BridgeHandlers } from './bridgeHandlers'
@@ -16,7 +16,7 @@ const ownerOf = (instanceId: string) => ({ instanceId, userId: '' })
  * was removed from them.
  */
 export function personalValueHandlers(
-  drafts: Drafts,
+  drafts: KeptDrafts,
   { sessions }: Pick<Instances, 'sessions'>,
   windows: HostWindows,
 ): BridgeHandlers<'personalValues:read' | 'personalValues:write'> {

@@ -77,7 +77,7 @@ function useForgetfulLogout(auth: Auth, filesSearch: FilesSearch, drafts: Drafts
       async logout() {
         filesSearch.clearPreference()
         await auth.logout()
-        if (connection?.session.signal.aborted) drafts.forget(connection.session)
+        if (connection?.session.signal.aborted) drafts.forget()
       },
     }),
     [auth, connection, drafts, filesSearch],

@@ -1,8 +1,10 @@
 import { useLayoutEffect } from 'react'
 import { useStore } from 'zustand'
 import { forgetSearchWithDeployments } from '@renderer/features/documents'
+import { localValues, sessionValues } from '@renderer/kit/lib/storedValues'
 import { useNavigate } from '@renderer/kit/router/Router'
 import { createDrafts } from '@renderer/services/drafts/createDrafts'
+import { createTabDraftKeeper } from '@renderer/services/drafts/tabDrafts'
 import { createConnection } from '@renderer/services/session/createConnection'
 import { type PagePlatform, usePlatform } from '@renderer/services/session/platform'
 import { useIsMainWindow } from '@renderer/services/session/windowBootstrap'
@@ -19,11 +21,14 @@ export function useWorkspace(): Workspace | null {
   useLayoutEffect(() => {
     place.fill(() => {
       forgetSearchWithDeployments(platform.roster)
+      const drafts =
+        platform.bridge?.drafts ??
+        createTabDraftKeeper({ tab: sessionValues, browser: localValues, clock: platform.clock })
       return createWorkspace({
-        connect: (session) => createConnection(session, platform),
+        connect: (session) => createConnection(session, { ...platform, drafts }),
         bridge: platform.bridge,
         status: place.status,
-        drafts: createDrafts({ keeper: platform.drafts }),
+        drafts: createDrafts({ keeper: drafts }),
         // Only the main window may open further ones.
         openDocumentWindow: isMainWindow ? documentWindowOpener(platform) : undefined,
         openExternal: platform.bridge?.openExternal,

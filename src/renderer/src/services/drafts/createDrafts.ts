@@ -29,7 +29,7 @@ export interface Drafts {
   /** Another person or deployment is on screen; null while nobody is signed in. */
   enter(session: Session | null): void
   /** The person has logged out. */
-  forget(session: Session): void
+  forget(): void
 }
 
 type Texts = DraftState['texts']
@@ -105,7 +105,7 @@ export function createDrafts({ keeper = createPageDraftKeeper() } = {}): Drafts 
       store.setState({ texts: NOTHING, isRead: false })
       reading = owner && read(owner)
     },
-    forget: (session) => keeper.forget?.(ownerOf(session)),
+    forget: () => keeper.forget?.(),
   }
 }
 

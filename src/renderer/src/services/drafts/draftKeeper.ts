@@ -1,32 +1,25 @@
-import type { DraftChange, DraftOwner, LoomwellBridge } from '@shared/bridge'
-import { joinTexts } from '@shared/text/joinTexts'
+import type { DraftChange, LoomwellBridge } from '@shared/bridge'
+import { createKeptDrafts } from '@shared/drafts/createKeptDrafts'
 
 /** Where the drafts of all windows lie. */
 export type DraftKeeper = LoomwellBridge['drafts'] & {
-  /** Absent where they go with the sign-in by themselves. */
-  forget?(owner: DraftOwner): void
+  /** The person has logged out. Absent where they go with the sign-in by themselves. */
+  forget?(): void
 }
 
-/** On the web each page keeps its own, and no draft lies in the browser's storage. */
-export function createPageDraftKeeper(): DraftKeeper {
-  const drafts = new Map<string, Record<string, string>>()
+/** What a page keeps for itself, without a program around it. */
+export function createPageDraftKeeper(drafts = createKeptDrafts()): DraftKeeper {
   const listeners = new Set<(change: DraftChange) => void>()
-  const keyOf = ({ instanceId, userId }: DraftOwner) => JSON.stringify([instanceId, userId])
   return {
-    read: async (owner) => drafts.get(keyOf(owner)) ?? {},
+    read: async (owner) => drafts.read(owner),
     async write(change) {
-      // What was sent from a page goes with the page.
+      const text = drafts.write(change)
       if (change.isSent) return
-      const key = keyOf(change)
-      const { [change.chat]: there, ...others } = drafts.get(key) ?? {}
-      const text = joinTexts(change.before, change.text, there)
-      drafts.set(key, text ? { ...others, [change.chat]: text } : others)
       for (const listener of listeners) listener({ ...change, text })
     },
     onChanged(listener) {
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    forget: (owner) => void drafts.delete(keyOf(owner)),
   }
 }

@@ -1,6 +1,6 @@
 import { CLIENT_ID } from '../loomwell/clientId'
 
-/** Absent in a page that came without encryption; no other shares anything with it. */
+/** Absent in a page that came without encryption, which shares nothing but with a duplicate of its tab. */
 const locks = (): LockManager | undefined => globalThis.navigator?.locks
 
 /** Lets the other windows know of this one, for as long as it lives. */

@@ -6,7 +6,6 @@ import type { WebCommands } from '../loomwell/transport'
 import { socketsOf } from '../sockets/socket'
 import { createBrandings, type Brandings } from './branding'
 import type { ConnectionPlatform } from './connection'
-import { createPageDraftKeeper } from '../drafts/draftKeeper'
 import { createInstanceRoster, type InstanceRoster } from './instanceRoster'
 
 /** What a page gets from where it runs: a window of the program, or a browser. */
@@ -26,7 +25,6 @@ export function createPagePlatform(webCommands: WebCommands): PagePlatform {
     openSocket: socketsOf(WebSocket),
     events: createWorkspaceEvents(),
     otherWindows: new BroadcastChannel('loomwell.changes'),
-    drafts: bridge?.drafts ?? createPageDraftKeeper(),
     roster: createInstanceRoster(bridge),
     brandings: createBrandings(transport),
   }

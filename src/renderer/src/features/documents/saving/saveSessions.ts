@@ -54,7 +54,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
     for (const session of sessions.values()) keepers.get(session)?.keep()
     saveAll()
   }
-  /** The program keeps what is not saved; a browser loses it with the page. */
+  /** The program keeps what is not saved; a browser loses it with the tab. */
   function askBeforeClosing(event: Event) {
     if (isDesktopRuntime() || ![...sessions.values()].some(hasUnsavedText)) return
     event.preventDefault()

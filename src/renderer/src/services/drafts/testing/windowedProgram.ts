@@ -1,5 +1,5 @@
 import { createTestHost } from '@loomwell/desktop-host/testing'
-import { createDrafts as createKeptDrafts, isDraftChange } from '@main/drafts'
+import { createDrafts as createKeptDrafts } from '@main/drafts'
 import { draftHandlers } from '@main/ipc/draftHandlers'
 import { createStoredValues } from '@renderer/kit/lib/storedValues'
 import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
@@ -9,6 +9,7 @@ import { copyFileSync, existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DraftChange, DraftOwner } from '@shared/bridge'
+import { isDraftChange } from '@shared/drafts/createKeptDrafts'
 import type { Clock } from '@shared/time/clock'
 
 export type WindowedProgram = ReturnType<typeof createWindowedProgram>

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import { createTestClock } from '@shared/testing/testClock'
+import { createStoredValues } from '@renderer/kit/lib/storedValues'
+import { memoryStorage } from '@renderer/kit/testing/memoryStorage'
+import type { CurrentUser } from '../session/authRecords'
+import { storedSignIn } from '../session/signInRecord'
+import { createTabDraftKeeper } from './tabDrafts'
+
+const maria = { instanceId: 'northlight', userId: 'maria' }
+const clock = createTestClock()
+
+/** Maria has signed in there. Each tab has room for so many letters. */
+function openBrowser(room = Infinity) {
+  const shared = new Map<string, string>()
+  const browser = createStoredValues(() => memoryStorage(shared))
+  const tokens = { access_token: 'a', refresh_token: 'r', expires_in: 3600, token_type: 'bearer' }
+  const user = { id: maria.userId, email: 'maria@northlight.example' } as CurrentUser
+  storedSignIn(browser).write({ origin: 'northlight', tokens, user, issuedAt: null })
+  /** Returns a function that loads its page, for the first time or again. */
+  return function openTab() {
+    const kept = new Map<string, string>()
+    const tab = createStoredValues(() => ({
+      ...memoryStorage(kept),
+      setItem(key, value) {
+        if (value.length > room) throw new Error('There is no room.')
+        kept.set(key, value)
+      },
+    }))
+    return () => createTabDraftKeeper({ tab, browser, clock })
+  }
+}
+
+it('brings back what was written, unless somebody has logged out since, even unheard', async () => {
+  const openTab = openBrowser()
+  const load = openTab()
+  await load().write({ ...maria, chat: 'new', text: 'Ask Ines' })
+  await clock.advance(50)
+  const other = openTab()()
+  expect(await other.read(maria)).toEqual({})
+  expect(await load().read(maria)).toEqual({ new: 'Ask Ines' })
+  other.forget?.()
+  expect(await load().read(maria)).toEqual({})
+})
+
+it('keeps the short texts while the browser has no room for all', async () => {
+  const load = openBrowser(500)()
+  const drafts = load()
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask' })
+  await drafts.write({ ...maria, chat: 'document', text: 'word '.repeat(200) })
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask Ines' })
+  await clock.advance(50)
+  expect(Object.keys(await drafts.read(maria))).toContain('document')
+  expect(await load().read(maria)).toEqual({ new: 'Ask Ines' })
+})

@@ -1,0 +1,109 @@
+import type { DraftOwner } from '@shared/bridge'
+import { createKeptDrafts, type DraftStorage } from '@shared/drafts/createKeptDrafts'
+import { uniqueId } from '@shared/ids/uniqueId'
+import type { Clock } from '@shared/time/clock'
+import type { StoredValues } from '@renderer/kit/lib/storedValues'
+import { whenPageCloses, whenPageReturns } from '@renderer/kit/lib/whenPageCloses'
+import { CLIENT_ID } from '../loomwell/clientId'
+import { storedSignIn } from '../session/signInRecord'
+import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
+import { announcePage, openPages } from './openPages'
+
+interface TabPorts {
+  /** What the tab keeps through a reload. */
+  tab: StoredValues
+  /** What all tabs of the browser share. */
+  browser: StoredValues
+  clock: Clock
+}
+
+const DRAFTS = 'loomwell.drafts'
+/** Names the page of the tab that writes them. */
+const WRITER = 'loomwell.drafts.writer'
+/** Names the time until somebody logs out, in the browser and beside what a tab has kept since. */
+const STAY = 'loomwell.drafts.stay'
+
+const LEFT = `${CLIENT_ID} has left`
+
+/** On the web the tab itself keeps what the program keeps on the disk: through a reload, and until it is closed. */
+export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKeeper {
+  const drafts = createKeptDrafts(storageIn(tab), clock)
+  const page = createPageDraftKeeper(drafts)
+  const signIn = storedSignIn(browser)
+  let stay = tab.readText(STAY)
+  let isClosing = false
+
+  /** A duplicated tab begins with a copy. The first one goes on with it, and nothing is sent by both. */
+  async function leaveCopy() {
+    if ((await openPages()).has(tab.readText(WRITER) ?? '')) drafts.forget()
+    beginWriting()
+  }
+  function beginWriting() {
+    isClosing = false
+    announcePage()
+    tab.writeText(WRITER, CLIENT_ID)
+  }
+  const ready = leaveCopy()
+
+  /** After a log-out, also in another tab, nothing from before is left, and nothing that comes late is taken. */
+  function isSignedIn({ userId }: DraftOwner): boolean {
+    const current = browser.readText(STAY)
+    if (stay && stay === current) return true
+    if (stay) drafts.forget()
+    stay = null
+    if (signIn.read()?.user?.id !== userId) return false
+    if (!current) browser.writeText(STAY, uniqueId())
+    stay = browser.readText(STAY)
+    tab.writeText(STAY, stay ?? '')
+    return true
+  }
+
+  browser.onRemovedElsewhere(STAY, drafts.forget)
+  whenPageCloses(() => {
+    isClosing = true
+    tab.writeText(WRITER, LEFT)
+    drafts.save()
+  })
+  whenPageReturns(() => {
+    const isAsBefore = tab.readText(WRITER) === LEFT && browser.readText(STAY) === stay
+    if (isAsBefore) beginWriting()
+    else location.reload()
+  })
+
+  return {
+    async read(owner) {
+      await ready
+      return isSignedIn(owner) ? page.read(owner) : {}
+    },
+    async write(change) {
+      await ready
+      if (!isSignedIn(change)) return
+      await page.write(change)
+      if (isClosing) drafts.save()
+    },
+    onChanged: page.onChanged,
+    forget() {
+      browser.remove(STAY)
+      drafts.forget()
+    },
+  }
+}
+
+const storageIn = (tab: StoredValues): DraftStorage => ({
+  read: () => tab.readJson(DRAFTS),
+  /** Where there is no room for all, the longest texts last as long as the page. Nothing kept is older than the rest. */
+  write(drafts) {
+    let kept = drafts
+    function isStored() {
+      const text = JSON.stringify(kept)
+      tab.writeText(DRAFTS, text)
+      return tab.readText(DRAFTS) === text
+    }
+    while (kept.length > 0 && !isStored()) {
+      const longest = Math.max(...kept.map(({ text }) => text.length))
+      kept = kept.filter(({ text }) => text.length < longest)
+    }
+    if (kept.length === 0) tab.remove(DRAFTS)
+    if (kept.length < drafts.length) throw new Error('The browser has no room for it.')
+  },
+})
