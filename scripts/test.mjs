@@ -14,8 +14,10 @@ import {
 
 const COUNT = join(root, '.cache/testCount')
 
-/** Desktops for the program, somebody who types there and speaks, and a look at the screen. */
+/** Other browsers, desktops for the program, somebody who types there and speaks, and a look at the screen. */
 const TOOLS = [
+  'firefox-esr',
+  'WebKitWebDriver',
   'Xvfb',
   'dbus-run-session',
   'gnome-keyring-daemon',

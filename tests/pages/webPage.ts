@@ -15,7 +15,7 @@ import {
 import { findOnPath } from '../../scripts/setup.mjs'
 import { COMPILE_ONCE } from '../support/browser'
 
-const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
+export const PAGES = fileURLToPath(new URL('../../dist/renderer', import.meta.url))
 
 /** A deployment that serves the built user interface, and people who open it in their browsers. */
 export interface WebSite {
