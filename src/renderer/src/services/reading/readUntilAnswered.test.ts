@@ -1,3 +1,4 @@
+import { LW_ERROR_MARKER } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
@@ -46,13 +47,19 @@ it.each(runtimes)('%s leaves the deployment alone for as long as it asks', async
   expect(waits.map((ms) => Math.floor(ms / 10_000))).toEqual([6, 30])
 })
 
-it('asks again once anything gets through after an outage, but not for the sake of one broken read', async () => {
+const refusal = { [LW_ERROR_MARKER]: JSON.stringify({ status: 403, message: 'Not for you' }) }
+
+it.each([
+  ['an answer', undefined],
+  ['a refusal', refusal],
+])('asks again after an outage once %s comes, not for one broken read', async (_, answer) => {
   const time = createTestClock()
   const asked: string[] = []
   const away = new Set(['documents', 'broken', 'health'])
   const invoke = async (command: string) => {
     asked.push(command)
     if (away.has(command)) throw new TypeError('fetch failed')
+    return command === 'health' ? answer : undefined
   }
   const { session } = signInTo(deployment)
   const transport = createLoomwellTransport(session, {
@@ -61,6 +68,7 @@ it('asks again once anything gets through after an outage, but not for the sake 
     webCommands: (_, command) => invoke(command),
   })
   const ask = (command: string) => transport.runCommand(command, {})
+  const askForHealth = () => ask('health').catch(() => undefined)
   const wait = (command: string) =>
     void readUntilAnswered(() => ask(command), new AbortController().signal, time)
   for (let count = 0; count < 30; count += 1) wait('documents')
@@ -68,14 +76,14 @@ it('asks again once anything gets through after an outage, but not for the sake 
   away.delete('documents')
   away.delete('health')
   asked.splice(0)
-  await ask('health')
+  await askForHealth()
   expect(asked).toEqual(['health'])
   await time.advance(1000)
   expect(asked.filter((command) => command === 'documents')).toHaveLength(30)
 
   wait('broken')
   for (let second = 0; second < 60; second += 1) {
-    await ask('health')
+    await askForHealth()
     await time.advance(1000)
   }
   expect(asked.filter((command) => command === 'broken').length).toBeLessThan(8)

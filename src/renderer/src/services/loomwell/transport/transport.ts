@@ -25,6 +25,7 @@ import { isUnreachable } from './errorWording'
 import {
   httpErrorFromFailure,
   isLwErrorMarker,
+  isRefusal,
   LoomwellHttpError,
   parseLoomwellHttpError,
   rehydrateIpcError,
@@ -125,6 +126,7 @@ export function createLoomwellTransport(
       return answer
     } catch (failure) {
       if (isAway(failure)) tellReached(false)
+      else if (isRefusal(failure)) tellReached(true)
       const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
       if (!accessToken || !isRefused) throw failure
       if (!(await hasNewerToken({ session: destination, clock }, accessToken))) throw failure
