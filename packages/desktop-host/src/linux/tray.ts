@@ -172,7 +172,8 @@ function createMenu() {
       AboutToShow: { in: { id: 'i' }, out: { needUpdate: 'b' }, handler: () => false },
     },
     properties: {
-      Version: constant('u', 3),
+      // From 3 on, panels such as that of Xfce tell clicks in groups, by another method.
+      Version: constant('u', 2),
       Status: constant('s', 'normal'),
       TextDirection: constant('s', 'ltr'),
       IconThemePath: constant('as', []),
