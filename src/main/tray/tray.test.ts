@@ -24,14 +24,13 @@ it('shows and switches dictation', async () => {
   await tray.show()
   const [shown] = host.trays
   if (!shown) throw new Error('There is no icon.')
-  const opacity = () =>
-    shown.icon.images.map(({ pixels }) => Math.max(...pixels.filter((_, at) => at % 4 === 3)))
-  expect([shown.tooltip, ...opacity()]).toEqual(['Loomwell — Dictation off', 102, 102])
+  // Black or faint, it would not be seen on a dark panel.
+  const colour = () => [...(shown.icon.images[0]?.pixels.subarray(8 * 4, 9 * 4) ?? [])]
+  expect([shown.tooltip, ...colour()]).toEqual(['Loomwell — Dictation off', 140, 140, 140, 255])
 
   shown.choose('Enable dictation')
-  expect([shown.tooltip, ...opacity()]).toEqual(['Loomwell — Dictation on', 255, 255])
-  // Black would not be seen on a dark panel.
-  const [red = 0, green = 0] = shown.icon.images[0]?.pixels.subarray(8 * 4) ?? []
+  expect(shown.tooltip).toBe('Loomwell — Dictation on')
+  const [red = 0, green = 0] = colour()
   expect(green).toBeGreaterThan(red + 50)
   expect(shown.menu).toContainEqual(
     expect.objectContaining({ label: 'Enable dictation', checked: true }),

@@ -4,15 +4,18 @@ import productIconUrl from './icon.png?inline'
 
 const SIZES = [16, 32]
 const FAINT = 0.4
+const BLACK = [0, 0, 0] as const
+const GREY = [140, 140, 140] as const
 
 /**
- * The product's icon, faint while dictation is off. As a template it is black, for systems that draw it in the
- * colours of their bar; elsewhere black would vanish on a dark panel.
+ * The product's icon. As a template it is black, for systems that draw it in the colours of their bar, and faint while
+ * dictation is off. Elsewhere the panel may be light or dark, and either would vanish: it has its colour, or is grey.
  */
 export function buildTrayIcon(isDictationOn: boolean, isTemplate: boolean): TrayIcon {
   const icon = productIcon()
-  const opacity = isDictationOn ? 1 : FAINT
-  const images = SIZES.map((size) => ({ size, pixels: shrink(icon, size, opacity, isTemplate) }))
+  const opacity = isTemplate && !isDictationOn ? FAINT : 1
+  const colour = isTemplate ? BLACK : isDictationOn ? null : GREY
+  const images = SIZES.map((size) => ({ size, pixels: shrink(icon, size, opacity, colour) }))
   return { images, isTemplate }
 }
 
@@ -25,7 +28,13 @@ function productIcon(): PNG {
   return decoded
 }
 
-function shrink(icon: PNG, size: number, opacity: number, isTemplate: boolean): Uint8Array {
+/** Keeps the icon's own colours if no other one is given. */
+function shrink(
+  icon: PNG,
+  size: number,
+  opacity: number,
+  colour: readonly number[] | null,
+): Uint8Array {
   const pixels = new Uint8Array(size * size * 4)
   const scale = icon.width / size
   for (let at = 0; at < size * size; at += 1) {
@@ -35,7 +44,7 @@ function shrink(icon: PNG, size: number, opacity: number, isTemplate: boolean): 
       Math.floor(at / size) * scale,
       scale,
     )
-    if (!isTemplate) pixels.set([red, green, blue], at * 4)
+    pixels.set(colour ?? [red, green, blue], at * 4)
     pixels[at * 4 + 3] = Math.round(alpha * opacity)
   }
   return pixels
