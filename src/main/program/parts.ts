@@ -69,7 +69,10 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     createWindow,
     readiness,
     state: windowState,
-    isSignedIn: () => instances.roster.active()?.encryptedCredentials !== undefined,
+    isSignedIn() {
+      const { instances: all, activeId } = instances.sessions.publicRoster()
+      return all.some(({ id, signedIn }) => signedIn && id === activeId)
+    },
     restartIfReplaced() {
       if (!host.app.isReplaced() || meetings.recorder.isRecordingOrFinalizing()) return false
       host.app.relaunch()
