@@ -33,6 +33,8 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
     })
   })
   const stopFollowing = dialog.parent?.onClosed(() => close(window))
+  // Behind its parent nobody would find it.
+  const stopRaising = dialog.parent?.onFocused(() => raise(window))
   if (dialog.parent?.isDestroyed) close(window)
   try {
     // What cannot be shown cannot be answered; the person may also close it before it is complete.
@@ -40,6 +42,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
     return await answered
   } finally {
     stopFollowing?.()
+    stopRaising?.()
     close(window)
   }
 }
@@ -75,6 +78,11 @@ async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
 const close = ({ page }: OpenedWindow) =>
   void page.send('Page.close').catch(() => {
     // The person closed it.
+  })
+
+const raise = ({ page }: OpenedWindow) =>
+  void page.send('Page.bringToFront').catch(() => {
+    // It is closing.
   })
 
 /** Questions and their answers find each other by number. */
