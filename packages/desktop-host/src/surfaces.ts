@@ -1,4 +1,4 @@
-import type { Rectangle } from './host'
+import type { Rectangle, Unsubscribe } from './host'
 
 export interface Picture {
   width: number
@@ -32,6 +32,8 @@ export interface Surfaces {
   /** Hides the one window that this process opens meanwhile, for ever. It paints all the same. */
   keepUnseen<Window>(processId: number, openWindow: () => Promise<Window>): Promise<Window>
   pointer(): Promise<{ x: number; y: number }>
+  /** Screens have come or gone, or have another size. */
+  onScreensChanged(listener: () => void): Unsubscribe
   /** The window that gets what a person types, if any does, and whose it is. */
   focusedWindow(): Promise<{ id: number; processId: number | null; program: string } | null>
   close(): void

@@ -2,6 +2,7 @@ import type { HostOverlay, HostWindow, OverlayOptions, Rectangle } from '../host
 import { createListeners } from '../listeners'
 import type { PointerEvent, Surface, Surfaces } from '../surfaces'
 import type { OpenedWindow } from './browser'
+import { centreOf, keepInside, nearestWorkArea } from './placement'
 import { ProgramWindow, type ProgramWindowDeps } from './programWindow'
 import type { ProtocolSession } from './protocol'
 
@@ -9,6 +10,8 @@ import type { ProtocolSession } from './protocol'
 const UNSEEN_SIZE = { width: 400, height: 200 }
 /** A page that paints nothing for this long is at rest. */
 const REST_MS = 100
+/** The browser hears of a new screen later than the display, and so do the desktop's panels. */
+const SCREENS_SETTLED_MS = 1000
 const NOWHERE = { taken: () => [], lastOf: () => undefined }
 const LEFT = { button: 'left', clickCount: 1 } as const
 
@@ -97,10 +100,24 @@ export function createOverlay(
     opened.send('Emulation.setDefaultBackgroundColorOverride', { color }).catch(ignoreEnd)
     paint().catch(ignoreEnd)
   })
+  const following = surfaces.then(({ onScreensChanged }) =>
+    onScreensChanged(() => setTimeout(() => bringBack().catch(ignoreEnd), SCREENS_SETTLED_MS)),
+  )
+  following.catch(ignoreEnd)
   window.onClosed(() => {
     isShown = false
     onSurface(({ close }) => close())
+    following.then((stop) => stop()).catch(ignoreEnd)
   })
+
+  /** The screen that it stood on may be gone. */
+  async function bringBack() {
+    if (!page) return
+    const { screenInfos } = await page.send('Emulation.getScreenInfos')
+    const area = nearestWorkArea(screenInfos, centreOf(bounds))
+    bounds = { ...bounds, ...keepInside(bounds, bounds, area) }
+    placeSurface()
+  }
 
   const evaluate = async (expression: string): Promise<unknown> =>
     (await page?.send('Runtime.evaluate', { expression }))?.result.value

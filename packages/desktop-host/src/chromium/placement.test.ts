@@ -21,6 +21,11 @@ it.each([
   expect(choosePlace(proposed, size, screen, taken)).toEqual(place)
 })
 
+it('puts the first window of a kind in the middle also between panels', () => {
+  const room = { x: 48, y: 67, width: 1232, height: 733 }
+  expect(choosePlace({ x: 58, y: 56 }, size, room, [])).toEqual({ x: 324, y: 114 })
+})
+
 it('brings a window back to where all of it can be seen', () => {
   const grown = { width: 1100, height: 700 }
   expect(keepInside({ x: 100, y: 75 }, grown, screen)).toEqual({ x: 100, y: 75 })

@@ -17,10 +17,10 @@ export interface Neighbourhood {
 export const TITLE_BAR_HEIGHT = process.platform === 'linux' ? 40 : 0
 
 /**
- * Where the browser puts the first window of a kind, for want of anything better. The desktop may
- * have moved it up or down to show as much of it as fits, title bar included.
+ * Where the browser puts the first window of a kind, for want of anything better: beside the panels, if the desktop has
+ * any there. It may have moved the window up or down to show as much of it as fits, title bar included.
  */
-const isUndecided = ({ x, y }: Point) => x === 10 && y <= 10 + TITLE_BAR_HEIGHT
+const isUndecided = ({ x, y }: Point, room: Rectangle) => x === room.x + 10 && y <= room.y + 10
 const STEP = 32
 
 /**
@@ -33,7 +33,7 @@ export function choosePlace(
   room: Rectangle,
   taken: readonly Point[],
 ): Point {
-  let place = isUndecided(proposed) ? centre(size, room) : proposed
+  let place = isUndecided(proposed, room) ? centre(size, room) : proposed
   const isTaken = () =>
     taken.some(({ x, y }) => Math.abs(x - place.x) < STEP && Math.abs(y - place.y) < STEP)
   for (let step = 0; step < taken.length && isTaken(); step++) {
@@ -46,6 +46,14 @@ export const centre = (size: WindowSize, { x, y, width, height }: Rectangle): Po
   x: Math.round(x + Math.max(0, width - size.width) / 2),
   y: Math.round(y + Math.max(0, height - size.height) / 2),
 })
+
+export const centreOf = ({ x, y, width, height }: Rectangle): Point => ({
+  x: x + width / 2,
+  y: y + height / 2,
+})
+
+export const isInside = (point: Point, { x, y, width, height }: Rectangle): boolean =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height
 
 /** The part of the screen that pages can take. */
 export const roomForPages = ({ x, y, width, height }: Rectangle): Rectangle => ({

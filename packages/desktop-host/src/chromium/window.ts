@@ -3,8 +3,10 @@ import { createListeners } from '../listeners'
 import type { Browser, OpenedWindow } from './browser'
 import type { Bounds } from './frame'
 import {
+  centreOf,
   choosePlace,
   fit,
+  isInside,
   keepInside,
   nearestWorkArea,
   roomForPages,
@@ -27,9 +29,15 @@ export async function workAreaAround({ page, frame }: OpenedWindow): Promise<Rec
     page.send('Emulation.getScreenInfos'),
     frame.bounds(),
   ])
-  const { left = 0, top = 0, width = 0, height = 0 } = bounds
-  return nearestWorkArea(screenInfos, { x: left + width / 2, y: top + height / 2 })
+  return nearestWorkArea(screenInfos, centreOf(rectangleOf(bounds)))
 }
+
+const rectangleOf = ({ left = 0, top = 0, width = 0, height = 0 }: Bounds): Rectangle => ({
+  x: left,
+  y: top,
+  width,
+  height,
+})
 
 /** A frame keeps to itself what has the focus in it. */
 const TAKES_TEXT = `document.activeElement?.matches(':read-write, iframe') ?? false`
@@ -193,9 +201,13 @@ export abstract class ChromiumWindow implements HostWindow {
     this.whenOpen(({ page }) => page.send('Page.bringToFront'))
   }
   restore() {
-    this.whenOpen(async ({ frame }) => {
+    this.whenOpen(async (window) => {
+      const { frame } = window
       const { windowState } = await frame.bounds()
       if (windowState === 'minimized') await frame.setBounds({ windowState: 'normal' })
+      // Some desktops leave a window where a screen was that is gone.
+      const [area, bounds] = await Promise.all([workAreaAround(window), frame.bounds()])
+      if (!isInside(centreOf(rectangleOf(bounds)), area)) this.resize(this.size(), 0)
     })
   }
   async insertText(text: string) {

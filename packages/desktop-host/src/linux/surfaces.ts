@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { ResourceExtension, ShapeExtension, XEvent } from 'x11'
+import { createListeners } from '../listeners'
 import { withPatience } from '../patience'
 import type { Picture, PointerEvent, Surface, Surfaces } from '../surfaces'
 import { ask, atom, connectDisplay } from './xDisplay'
@@ -15,8 +16,8 @@ const ROOT_FOCUS = 1
 export async function connectSurfaces(): Promise<Surfaces> {
   const display = await connectDisplay()
   const { default: x11 } = await import('x11')
-  const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow, SubstructureNotify } =
-    x11.eventMask
+  const { Exposure, PointerMotion, ButtonPress, ButtonRelease, LeaveWindow } = x11.eventMask
+  const { StructureNotify, SubstructureNotify } = x11.eventMask
   const X = display.client
   const [screen] = display.screen
   const visual = Object.values(screen?.depths[32] ?? {}).find(
@@ -36,8 +37,12 @@ export async function connectSurfaces(): Promise<Surfaces> {
   const listeners = new Map<number, (event: PointerEvent) => void>()
   /** The display forgets what stands in a window that is hidden or covered. */
   const redraws = new Map<number, () => void>()
+  const screensChanged = createListeners<[]>()
+  X.ChangeWindowAttributes(root, { eventMask: StructureNotify })
   X.on('event', (event) => {
     if (event.name === 'Expose') redraws.get(event.wid)?.()
+    // All screens together are one large window.
+    if (event.name === 'ConfigureNotify' && event.wid === root) screensChanged.emit()
     const pointerEvent = toPointerEvent(event)
     if (pointerEvent) listeners.get(event.wid)?.(pointerEvent)
   })
@@ -100,7 +105,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
   const keepUnseen: Surfaces['keepUnseen'] = async (processId, openWindow) => {
     const cellar = X.AllocID()
     X.CreateWindow(cellar, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 })
-    X.ChangeWindowAttributes(root, { eventMask: SubstructureNotify })
+    X.ChangeWindowAttributes(root, { eventMask: StructureNotify | SubstructureNotify })
     // A busy display may otherwise open the browser's window before it has read that somebody waits for it.
     await askDisplay()
     let stop = () => {}
@@ -115,7 +120,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
       X.on('event', hear)
       stop = () => {
         X.off('event', hear)
-        X.ChangeWindowAttributes(root, { eventMask: 0 })
+        X.ChangeWindowAttributes(root, { eventMask: StructureNotify })
       }
     })
     try {
@@ -133,6 +138,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
   return {
     open,
     keepUnseen,
+    onScreensChanged: screensChanged.add,
     async pointer() {
       const { rootX, rootY } = await ask<{ rootX: number; rootY: number }>((done) =>
         X.QueryPointer(root, done),

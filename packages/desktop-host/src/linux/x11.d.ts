@@ -119,6 +119,7 @@ declare module 'x11' {
       | 'ButtonPress'
       | 'ButtonRelease'
       | 'LeaveWindow'
+      | 'StructureNotify'
       | 'SubstructureNotify',
       number
     >
