@@ -59,3 +59,13 @@ test('a page shows images of the workspace, also those that its scripts add, and
   release()
   await expect.poll(() => widthOf('#slow')).toBeGreaterThan(0)
 })
+
+test('Ctrl+K finds the way out of a page, also on a Russian keyboard', async () => {
+  write('<button>Count</button>')
+  const { page, board } = await showBoard()
+  await board.getByText('Count').click()
+  const key = { key: 'л', windowsVirtualKeyCode: 75, modifiers: 2 }
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key })
+  await page.getByRole('dialog', { name: 'Command palette' }).waitFor()
+})

@@ -1,16 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { closeFloatingLayers } from '@renderer/kit/controls/useFloatingLayer'
-import { latinKey } from '@renderer/kit/lib/latinKey'
 import { takesText } from '@renderer/kit/lib/takesText'
 
 /** Ctrl or Cmd with K, or Ctrl with Shift and P. */
-function isChord(event: KeyboardEvent): boolean {
-  const { ctrlKey, metaKey, shiftKey, altKey } = event
+function isChord({ keyCode, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
   if (altKey) return false
-  const letter = latinKey(event)
-  if (letter === 'k') return ctrlKey || metaKey
-  return letter === 'p' && ctrlKey && shiftKey && !metaKey
+  const letter = String.fromCharCode(keyCode)
+  if (letter === 'K') return ctrlKey || metaKey
+  return letter === 'P' && ctrlKey && shiftKey && !metaKey
 }
 
 /** The keys belong to the recorder of a shortcut, or to whoever writes in a dialog. */

@@ -5,7 +5,6 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 import { isMac } from '@renderer/kit/lib/isMac'
-import { latinKey } from '@renderer/kit/lib/latinKey'
 import { takesText } from '@renderer/kit/lib/takesText'
 import { createFindInPage, type FindInPage } from './createFindInPage'
 import './DocumentFindLayer.css'
@@ -17,8 +16,8 @@ interface DocumentFindLayerProps {
   revision: string
 }
 
-const isChord = (letter: string, event: globalThis.KeyboardEvent) =>
-  latinKey(event) === letter && (event.metaKey || event.ctrlKey) && !event.altKey
+const isChord = (letter: string, { keyCode, metaKey, ctrlKey, altKey }: globalThis.KeyboardEvent) =>
+  String.fromCharCode(keyCode) === letter && (metaKey || ctrlKey) && !altKey
 
 /** Somebody who writes beside the document means their own text. */
 const isWritingElsewhere = (content: HTMLElement | null) =>
@@ -64,12 +63,12 @@ export function DocumentFindLayer({ contentRef, revision }: DocumentFindLayerPro
   useEffect(() => {
     function onKeyDown(event: globalThis.KeyboardEvent) {
       if (isComposing(event) || isOutOfReach(contentRef.current)) return
-      if (isChord('f', event) && !event.shiftKey) {
+      if (isChord('F', event) && !event.shiftKey) {
         if (isWritingElsewhere(contentRef.current)) return
         setIsOpen(true)
         focusAll(input.current)
       } else if (isOpen && event.key === 'Escape' && !event.defaultPrevented) close()
-      else if (isOpen && isChord('g', event)) {
+      else if (isOpen && isChord('G', event)) {
         if (event.shiftKey) find.previous()
         else find.next()
       } else return

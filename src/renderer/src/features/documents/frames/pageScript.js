@@ -109,16 +109,15 @@
   // Keys that nothing here has taken belong to the program: those of its palette and history, and Escape from
   // whoever only reads.
   function passKeyOn(event) {
-    const { key, ctrlKey, metaKey, shiftKey, altKey } = event
+    const { key, keyCode, ctrlKey, metaKey, shiftKey, altKey } = event
     if (event.defaultPrevented || event.isComposing) return
     const isOfHistory = /^Arrow(Left|Right)$/.test(key) && !ctrlKey && !metaKey && !shiftKey
     if (altKey) return isOfHistory && post('lw:key', { key, altKey })
-    const isOfPalette = /^k$/i.test(key)
-      ? ctrlKey || metaKey
-      : /^p$/i.test(key) && ctrlKey && shiftKey
+    const letter = String.fromCharCode(keyCode)
+    const isOfPalette = letter === 'K' ? ctrlKey || metaKey : letter === 'P' && ctrlKey && shiftKey
     if (isOfPalette) event.preventDefault()
     else if (key !== 'Escape' || document.activeElement !== document.body) return
-    post('lw:key', { key, ctrlKey, metaKey, shiftKey })
+    post('lw:key', { key, keyCode, ctrlKey, metaKey, shiftKey })
   }
   addEventListener('keydown', passKeyOn)
 
