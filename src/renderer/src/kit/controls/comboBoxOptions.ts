@@ -1,4 +1,4 @@
-import { plainLetters } from '../lib/plainLetters'
+import { textFinder } from '../lib/plainLetters'
 
 export interface ComboBoxOption<Value extends string = string> {
   value: Value
@@ -13,14 +13,8 @@ export function matchingOptions<Option extends ComboBoxOption>(
   options: readonly Option[],
   query: string,
 ): readonly Option[] {
-  const words = normalizeText(query).split(/\s+/).filter(Boolean)
-  if (words.length === 0) return options
-  return options.filter(({ label, keywords = '', hint = '' }) => {
-    const text = normalizeText(`${label} ${keywords} ${hint}`)
-    return words.every((word) => text.includes(word))
-  })
-}
-
-function normalizeText(text: string): string {
-  return plainLetters(text.normalize()).replace(/[_/]+/g, ' ')
+  const words = query.split(/[\s_/]+/).map(textFinder)
+  return options.filter(({ label, keywords = '', hint = '' }) =>
+    words.every((isWordIn) => isWordIn(`${label} ${keywords} ${hint}`)),
+  )
 }

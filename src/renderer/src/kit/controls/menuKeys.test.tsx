@@ -12,7 +12,7 @@ it('is opened by an arrow key, searched by letters, and gives the focus back whe
   const stop = openMenusByArrowKeys(document)
   render(
     <MenuButton label="Actions" icon="…">
-      {['Rename', 'Move', 'Remove'].map((name) => (
+      {['Rename', 'Move', 'Remove', 'Émile'].map((name) => (
         <FloatingMenuItem key={name} onSelect={vi.fn()}>
           {name}
         </FloatingMenuItem>
@@ -23,11 +23,11 @@ it('is opened by an arrow key, searched by letters, and gives the focus back whe
   button.focus()
   press('ArrowDown')
   expect(focusedText()).toBe('Rename')
-  const reached = ['r', 'R', 'm', 'x'].map((letter) => {
+  const reached = ['r', 'R', 'm', 'x', 'e'].map((letter) => {
     press(letter)
     return focusedText()
   })
-  expect(reached).toEqual(['Remove', 'Rename', 'Move', 'Move'])
+  expect(reached).toEqual(['Remove', 'Rename', 'Move', 'Move', 'Émile'])
   act(closeFloatingLayers)
   expect(screen.queryByRole('menu')).toBeNull()
   expect(document.activeElement).toBe(button)

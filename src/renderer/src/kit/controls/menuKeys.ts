@@ -1,3 +1,5 @@
+import { plainLetters } from '../lib/plainLetters'
+
 const CLOSED_MENU =
   ':is([aria-haspopup="menu"], [data-opens-actions])[aria-expanded="false"]:not(:disabled)'
 
@@ -21,8 +23,8 @@ export function itemStartingWith<Item extends { textContent: string | null }>(
   current: Item | undefined,
 ): Item | undefined {
   const next = current ? items.indexOf(current) + 1 : 0
-  const wanted = letter.toLocaleLowerCase()
+  const wanted = plainLetters(letter)
   return [...items.slice(next), ...items.slice(0, next)].find((item) =>
-    item.textContent?.trim().toLocaleLowerCase().startsWith(wanted),
+    plainLetters(item.textContent?.trim() ?? '').startsWith(wanted),
   )
 }
