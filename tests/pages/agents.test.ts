@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
 import { freshWebSite } from './freshWebSite'
+import { listen } from './listen'
 
 const site = freshWebSite({ pace: 8 })
 let page: Page
@@ -36,6 +37,22 @@ it('changes an agent by chat while its form is open, and commits both by keyboar
     instructions: expect.stringMatching(/names its sources\.$/),
     draft: null,
   })
+})
+
+it('reads out why the builder went no further, and nothing that it has said before', async () => {
+  const heard = await listen(page)
+  await builder().fill('The researcher names its sources.')
+  await builder().press('Enter')
+  await log().getByText('Builder finished.').waitFor()
+  await builder().fill('Please fail')
+  await builder().press('Enter')
+  await log().getByText('Builder failed.').waitFor()
+  expect(await heard()).toEqual([
+    'Working',
+    expect.stringMatching(/ now says so:\s+The researcher names its sources\./),
+    'Working',
+    expect.stringMatching(/^The model provider does not answer\./),
+  ])
 })
 
 it('keeps the text of a form through another page, and gives the focus back', async () => {

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { beforeEach, expect, it } from 'vitest'
 import { freshWebSite } from './freshWebSite'
+import { listen } from './listen'
 
 const site = freshWebSite({ pace: 4 })
 let page: Page
@@ -98,17 +99,7 @@ it.each([
 })
 
 it('reads out once that an agent works or waits for a decision, and its answer once that is whole', async () => {
-  await page.evaluate(`{
-    window.heard = []
-    new MutationObserver((changes) => {
-      for (const { type, target } of changes) {
-        const { ariaLive } = target.parentElement.closest('[aria-live], [role=status]') ?? { ariaLive: 'off' }
-        const text = type === 'attributes' ? target.dataset.text : target.data
-        if (text && ariaLive !== 'off') heard.push(text)
-      }
-    }).observe(document.body, { subtree: true, characterData: true, attributeFilter: ['data-text'] })
-  }`)
-  const heard = () => page.evaluate('heard.splice(0)')
+  const heard = await listen(page)
   await ask('Think about it')
   await isAnswered()
   await button('Thumbs up').waitFor()

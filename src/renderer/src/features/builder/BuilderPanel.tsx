@@ -40,8 +40,12 @@ export function BuilderPanel({
   return (
     <section className="builder-panel" aria-label={label}>
       {header}
-      <div ref={scroller} className="builder-scroller" aria-live="polite">
-        <SpokenAnswer status={isWorking && 'Working'} />
+      <div ref={scroller} className="builder-scroller">
+        <SpokenAnswer
+          status={isWorking && 'Working'}
+          transcript={content}
+          findAnswer={answerOfBuilder}
+        />
         <div ref={content} className="builder-log" role="log" aria-live="off" aria-label={logLabel}>
           {children}
         </div>
@@ -60,4 +64,14 @@ export function BuilderPanel({
       </div>
     </section>
   )
+}
+
+/** What it said to the newest request, and why it went no further. */
+function answerOfBuilder(log: HTMLElement): HTMLElement[] {
+  const parts = Array.from(
+    log.querySelectorAll<HTMLElement>(
+      '.user-message, .builder-answer, .builder-step--failed, .builder-step--stopped',
+    ),
+  )
+  return parts.slice(parts.findLastIndex((part) => part.matches('.user-message')) + 1)
 }

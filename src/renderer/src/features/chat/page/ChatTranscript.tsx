@@ -45,7 +45,7 @@ export function ChatTranscript() {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer status={isRunning && spokenStatus(messages)} />
+        <SpokenAnswer status={isRunning && spokenStatus(messages)} transcript={content} />
         <div ref={content} aria-live="off">
           {groupsOf(messages, firstDrawn).map(({ at, drawn, isNewest, isPassedOver }) => (
             <div

@@ -56,7 +56,7 @@ function ConversationMessages({ chat }: { chat: ScopedChatSession }) {
     <div className="chat-transcript">
       <ForkFailure conversationId={conversationId} />
       <div ref={scroller} className="message-list" aria-live="polite">
-        <SpokenAnswer status={isStreaming && spokenStatus(messages)} />
+        <SpokenAnswer status={isStreaming && spokenStatus(messages)} transcript={content} />
         <div ref={content} aria-live="off">
           {messagesNextCursor && (
             <div className="side-chat-more">
