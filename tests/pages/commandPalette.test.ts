@@ -106,6 +106,9 @@ it('leads the keyboard into the page that it opens', async () => {
   await expect.poll(() => composer().evaluate((field) => field.matches(':focus'))).toBe(true)
   await run('inbox', 'Inbox')
   await run('recordings', 'Recordings')
+  // It would have the focus again if the page were not opened from here.
+  await page.getByRole('button', { name: 'Show chats' }).focus()
+  await run('schedules', 'Schedules')
 })
 
 it('makes room for a document that is opened over the calendar, and leads the keyboard into it', async () => {

@@ -1,6 +1,7 @@
 import { useStore } from 'zustand'
 import { activeChatTitle, useChats } from '@renderer/features/chat'
 import type { PinnedApplication } from '@renderer/features/documents'
+import { SpokenChange } from '@renderer/kit/controls/SpokenLine'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { pageAt } from '../pages'
 
@@ -14,9 +15,16 @@ export function WindowTitle({ path, application }: WindowTitleProps) {
   const { isSettingsRoute, isAdminSettingsRoute } = useSettingsNavigation()
   const chatTitle = useStore(useChats().store, activeChatTitle)
   const { panel, label } = pageAt(path)
-  const title =
+  const page =
     (isSettingsRoute && 'Settings') ||
     (isAdminSettingsRoute && 'Admin') ||
-    (application?.title ?? (panel ? label : chatTitle))
-  return <title>{title ? `${title} – Loomwell` : 'Loomwell'}</title>
+    (application?.title ?? (panel ? label : ''))
+  const title = page || chatTitle
+  return (
+    <>
+      <title>{title ? `${title} – Loomwell` : 'Loomwell'}</title>
+      {/* The page before takes the focus along, and some screen readers then say nothing. */}
+      <SpokenChange text={page} />
+    </>
+  )
 }

@@ -31,14 +31,16 @@ export async function focusReader(): Promise<void> {
 }
 
 /** Only the page that was opened last may take the focus, and those before it can be forgotten. */
-let stopLast = () => {}
+let stopLast: (() => void) | null = null
 
 /**
  * Has the keyboard go on in the page that is being opened, however long that loads, until its person presses
  * something. The control that opened it keeps the focus, unless it is gone or the focus is to be `taken`.
  */
 export function focusPage(focus: 'taken' | 'kept'): void {
-  stopLast()
+  // The frame, which sees the new address a little later, follows whatever has taken the focus there.
+  if (focus === 'kept' && stopLast) return
+  stopLast?.()
   const findPage = () => document.querySelector(PAGE)
   const startBefore = startOf(findPage())
   let isTaken = focus === 'kept'
@@ -64,6 +66,7 @@ export function focusPage(focus: 'taken' | 'kept'): void {
   function stop() {
     stopped.abort()
     observer.disconnect()
+    stopLast = null
   }
   stopLast = stop
   for (const press of ['keydown', 'pointerdown'])

@@ -68,7 +68,12 @@ export function PaletteDialog({ onOpenDocument, onClose, ...sources }: PaletteDi
             aria-label={purpose}
             aria-expanded
             aria-controls={LISTBOX_ID}
-            aria-activedescendant={selected && optionId(rows.indexOf(selected))}
+            // Before anybody types, the field itself is to be read out.
+            aria-activedescendant={
+              selected && (typed || selected !== rows[0])
+                ? optionId(rows.indexOf(selected))
+                : undefined
+            }
             aria-autocomplete="list"
             placeholder={`${purpose}…`}
             autoComplete="off"

@@ -12,7 +12,7 @@ export function WaitingCard({ children, reason }: WaitingCardProps) {
   return (
     <div className="waiting-card" role="status">
       <Spinner />
-      {children}
+      {children ?? <span className="visually-hidden">Loading…</span>}
       {reason && <span>{reason}</span>}
     </div>
   )
