@@ -62,7 +62,9 @@ export function CalendarHead({ view, date, range, synced, side, onShow }: Calend
           {turn(1)}
         </div>
       )}
-      <h2 title={zone}>{view === 'month' ? monthName(date) : rangeLabel(range)}</h2>
+      <h2 title={zone} aria-live="polite">
+        {view === 'month' ? monthName(date) : rangeLabel(range)}
+      </h2>
       <span title={zone}>Times in {zoneName(zone)}</span>
       <SegmentedControl
         ariaLabel="View"

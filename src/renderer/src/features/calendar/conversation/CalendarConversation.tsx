@@ -43,7 +43,7 @@ export function CalendarConversation(props: CalendarConversationProps) {
   }, [isShown])
   return (
     <div className="calendar-talk" ref={place}>
-      <p className="visually-hidden" role="status">
+      <p className="visually-hidden" aria-live="polite">
         {announcement(talk.state)}
       </p>
       {isShown ? (

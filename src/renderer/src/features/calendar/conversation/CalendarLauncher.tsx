@@ -32,12 +32,10 @@ function Bubble({ state, spoken, level, preview, onOpen }: CalendarLauncherProps
   if (phase !== 'idle') return <CaptureBubble {...{ phase, spoken, level }} />
   if (error) {
     return (
-      <div className="calendar-error" role="alert">
-        <button type="button" className="calendar-bubble is-error" onClick={onOpen}>
-          {error}
-          <span className="visually-hidden"> Open the conversation to type instead.</span>
-        </button>
-      </div>
+      <button type="button" className="calendar-bubble is-error" onClick={onOpen}>
+        {error}
+        <span className="visually-hidden"> Open the conversation to type instead.</span>
+      </button>
     )
   }
   if (preview) return <PreviewBubble {...{ isWorking, preview, unseen, onOpen }} />

@@ -46,12 +46,13 @@ export function orbLabel(state: TalkState): string {
   }
 }
 
-/** For people who don't see the button. */
+/** For people who don't see the button. The open conversation speaks for itself. */
 export function announcement(state: TalkState): string {
-  const { error, isUnconfirmed, isWorking, phase, unseen } = state
+  const { error, isShown, isUnconfirmed, isWorking, phase, unseen } = state
   if (phase === 'recording') return 'Recording'
   if (phase === 'transcribing') return 'Transcribing'
-  if (phase === 'starting' || error) return ''
+  if (phase === 'starting' || isShown) return ''
+  if (error) return error
   if (isWorking) return 'Message sent. Calendar is working.'
   if (isUnconfirmed) return 'Your last message may not have been sent.'
   if (unseen) return unseen === 'ready' ? 'Calendar reply ready.' : 'Calendar stopped.'

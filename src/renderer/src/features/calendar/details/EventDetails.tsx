@@ -1,5 +1,5 @@
 import { MapPin, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { useEffect, useId, useRef } from 'react'
 import type {
   CalendarAttendee,
   CalendarEvent,
@@ -31,6 +31,7 @@ interface EventDetailsProps {
 export function EventDetails(props: EventDetailsProps) {
   const { event, now, sourceName, color, side, onClose, onOpenRecordings } = props
   const panel = useRef<HTMLElement>(null)
+  const id = useId()
   useFocusReturn()
   useEffect(() => panel.current?.focus({ preventScroll: true }), [])
   usePageEscape(onClose)
@@ -46,11 +47,12 @@ export function EventDetails(props: EventDetailsProps) {
       )}
       style={{ '--source': color }}
       aria-label="Calendar event details"
+      aria-describedby={`${id}-title ${id}-when`}
       tabIndex={-1}
     >
       <header>
         <i />
-        <h2>{event.title}</h2>
+        <h2 id={`${id}-title`}>{event.title}</h2>
         <IconButton
           variant="borderless"
           size="sm"
@@ -60,21 +62,23 @@ export function EventDetails(props: EventDetailsProps) {
         >
           <X />
         </IconButton>
-        {sourceName && <span>{sourceName}</span>}
+        {sourceName && <p>{sourceName}</p>}
       </header>
       <div className="event-body">
-        <div className="event-when">
-          <b>{eventDates(event)}</b>
-          <span>{eventHours(event)}</span>
-          {zone && <span>Calendar timezone: {zone}</span>}
+        <div className="event-when" id={`${id}-when`}>
+          <p>
+            <b>{eventDates(event)}</b>
+          </p>
+          <p>{eventHours(event)}</p>
+          {zone && <p>Calendar timezone: {zone}</p>}
         </div>
         {event.location && (
-          <p className="event-place">
+          <div className="event-place">
             <MapPin />
-            <span>
+            <p>
               <LinkifiedText text={event.location} />
-            </span>
-          </p>
+            </p>
+          </div>
         )}
         {event.description && (
           <p className="event-text">

@@ -41,7 +41,8 @@ export function EventButton({
       style={{ ...style, '--source': view.colorOf(event.sourceId) }}
       aria-label={`${event.title}, ${time}`}
       aria-current={event.id === view.openedId || undefined}
-      title={`${event.title}\n${time}`}
+      // A `title` would be read out after the name, which says the same.
+      data-tooltip={`${event.title}\n${time}`}
       onClick={() => view.onOpen(event, date)}
     >
       <b>{event.title}</b>

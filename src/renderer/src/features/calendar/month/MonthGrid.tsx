@@ -57,6 +57,7 @@ interface MonthDayProps {
 function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
   const events = isKnown ? eventsOn(view.events, date).sort(byTime) : []
   const rest = events.length - VISIBLE_EVENTS
+  const isToday = isSameDay(date, view.today)
   return (
     <div
       className={classNames('month-day', (!isKnown || date < view.syncedFrom) && 'is-unsynced')}
@@ -65,12 +66,9 @@ function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
     >
       <button
         type="button"
-        className={classNames(
-          'month-number',
-          isOutside && 'is-outside',
-          isSameDay(date, view.today) && 'is-today',
-        )}
+        className={classNames('month-number', isOutside && 'is-outside', isToday && 'is-today')}
         aria-label={`Show ${dayName(date)}`}
+        aria-description={isToday ? 'Today' : undefined}
         onClick={onChoose}
         {...pressable({ disabled: !isKnown && NOT_SYNCED })}
       >

@@ -47,9 +47,12 @@ export function DateNavigator(props: DateNavigatorProps) {
   const { today, selected, shown, available, events, band, onPick } = props
   const [month, setMonth] = useState(() => monthStart(shown))
   const [followed, setFollowed] = useState(shown)
+  /** Otherwise the heading of the page says where people are. */
+  const [isTurnedAlone, setIsTurnedAlone] = useState(false)
   if (!isSameDay(followed, shown)) {
     setFollowed(shown)
     setMonth(monthStart(shown))
+    setIsTurnedAlone(false)
   }
   const grid = useRef<HTMLDivElement>(null)
   /** The day that takes the focus once its month is drawn. */
@@ -68,6 +71,11 @@ export function DateNavigator(props: DateNavigatorProps) {
   const lastOfMonth = addDays(monthStart(month, 1), -1)
   const last = addDays(available.start, available.days - 1)
 
+  function turn(step: 1 | -1) {
+    setMonth(monthStart(month, step))
+    setIsTurnedAlone(true)
+  }
+
   function moveByKey(event: KeyboardEvent<HTMLElement>, date: Date) {
     const step = STEPS[event.key]
     if (!step) return
@@ -82,18 +90,18 @@ export function DateNavigator(props: DateNavigatorProps) {
   return (
     <div className="date-navigator">
       <header>
-        <h2 aria-live="polite">{monthName(month)}</h2>
+        <h2 aria-live={isTurnedAlone ? 'polite' : undefined}>{monthName(month)}</h2>
         <MonthButton
           label="Previous month"
           isEnabled={available.start < month}
-          onPress={() => setMonth(monthStart(month, -1))}
+          onPress={() => turn(-1)}
         >
           <ChevronLeft />
         </MonthButton>
         <MonthButton
           label="Next month"
           isEnabled={last >= monthStart(month, 1)}
-          onPress={() => setMonth(monthStart(month, 1))}
+          onPress={() => turn(1)}
         >
           <ChevronRight />
         </MonthButton>

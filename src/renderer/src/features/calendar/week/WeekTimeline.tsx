@@ -40,9 +40,12 @@ export function WeekTimeline({ range, ...view }: EventView & { range: DayRange }
       </div>
       {days.some(({ allDay }) => allDay.length > 0) && (
         <div className="week-all-day">
-          <span>All day</span>
+          <span aria-hidden="true">All day</span>
           {days.map(({ date, allDay }) => (
-            <div key={dateKey(date)}>
+            <div
+              key={dateKey(date)}
+              {...(allDay.length > 0 && { role: 'group', 'aria-label': dayName(date) })}
+            >
               {allDay.map((event) => (
                 <EventButton key={event.id} {...{ event, date, view }} isShort />
               ))}
@@ -85,7 +88,9 @@ function DayColumn({ date, blocks, view }: DayColumnProps) {
     >
       {/* Behind the events: a line through its title would say that one is cancelled. */}
       {isSameDay(date, view.today) && (
-        <div className="week-now" style={{ top: heightOf(minuteOfDay(view.now)) }} />
+        <div className="week-now" style={{ top: heightOf(minuteOfDay(view.now)) }}>
+          <span className="visually-hidden">Today</span>
+        </div>
       )}
       {blocks.map(({ event, startMinute, endMinute, column, columns }) => {
         const height = heightOf(endMinute - startMinute)
