@@ -1,3 +1,4 @@
+import { counted } from '@shared/text/counted'
 import { Search, X } from 'lucide-react'
 import {
   type FocusEvent,
@@ -229,6 +230,8 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
 
   const isFiltered = query.trim() !== ''
   const visible = isFiltered ? options : options.slice(0, MAX_UNFILTERED)
+  const hasMore = visible.length < options.length
+  const isListed = !loading && !error && visible.length > 0
   return (
     <div
       ref={panel}
@@ -240,14 +243,20 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
       // Else a press on an option would give the focus to whatever is around the field, and close the list.
       tabIndex={-1}
     >
-      <div aria-live="polite">
-        {loading ? (
-          <p className="is-loading">{props.loadingLabel}</p>
-        ) : error ? (
-          <p className="is-danger">{error}</p>
-        ) : visible.length === 0 ? (
-          <p>{props.emptyLabel}</p>
-        ) : (
+      <div>
+        {/* How many there are, and not all of them each time somebody types. */}
+        <div aria-live="polite">
+          {loading ? (
+            <p className="is-loading">{props.loadingLabel}</p>
+          ) : error ? (
+            <p className="is-danger">{error}</p>
+          ) : (
+            <p className={isListed ? 'visually-hidden' : undefined}>
+              {isListed ? !hasMore && counted(visible.length, 'result') : props.emptyLabel}
+            </p>
+          )}
+        </div>
+        {isListed &&
           visible.map((option) => (
             <label key={option.key}>
               <input
@@ -260,11 +269,12 @@ function ReferencePicker({ anchorRef, ...props }: AnchoredPickerProps) {
               <span>{option.label}</span>
               {option.detail && <small>{option.detail}</small>}
             </label>
-          ))
-        )}
-        {!isFiltered && options.length > MAX_UNFILTERED && (
-          <p className="reference-picker-hint">Showing 10 results. Filter to find more.</p>
-        )}
+          ))}
+        <div aria-live="polite">
+          {hasMore && (
+            <p className="reference-picker-hint">Showing 10 results. Filter to find more.</p>
+          )}
+        </div>
       </div>
     </div>
   )

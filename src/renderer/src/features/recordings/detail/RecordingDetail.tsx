@@ -2,6 +2,7 @@ import type { AudioChannel, ListedRecording } from '@shared/bridge'
 import { RefreshCw } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
+import { SpokenChange } from '@renderer/kit/controls/SpokenLine'
 import { type TabItem, Tabs } from '@renderer/kit/controls/Tabs'
 import { localValues } from '@renderer/kit/lib/storedValues'
 import type { Recordings, RecordingsBridge, RecordingsState } from '../createRecordings'
@@ -11,6 +12,7 @@ import { RecordingFileButton } from '../player/RecordingFileButton'
 import { RecordingStatus } from '../RecordingStatus'
 import { formatRecordingTimestamp } from '../recordingTimes'
 import { RecordingSummaryPanel } from '../summary/RecordingSummaryPanel'
+import { stateMessage } from '../summary/summaryState'
 import { nameOwners } from '../transcript/speakers'
 import './RecordingDetail.css'
 import { RecordingTitle } from './RecordingTitle'
@@ -40,6 +42,7 @@ export function RecordingDetail(props: RecordingDetailProps) {
   const { id, title, startedAt, message } = recording
   return (
     <div className="recording-detail">
+      <SpokenChange text={progressOf(recording)} />
       <header>
         <RecordingTitle title={title} onRename={(next) => library.rename(id, next)} />
         <p>
@@ -64,6 +67,14 @@ export function RecordingDetail(props: RecordingDetailProps) {
       </Tabs>
     </div>
   )
+}
+
+/** What somebody waits for, whichever tab is open. */
+function progressOf({ status, summary }: ListedRecording): string {
+  if (status === 'transcribing') return 'Transcribing the recording…'
+  if (status !== 'ready') return ''
+  if (summary.status === 'not_started') return 'Transcript is ready.'
+  return summary.status === 'ready' ? 'Summary is ready.' : stateMessage(summary)
 }
 
 function SummaryTab({ library, state, recording: { id, summary: listed } }: RecordingDetailProps) {

@@ -37,7 +37,8 @@ export function RecordingTitle({ title, onRename }: RecordingTitleProps) {
         type="button"
         className="recording-title"
         aria-label="Edit Recording title"
-        title="Rename Recording"
+        aria-description={title}
+        data-tooltip="Rename Recording"
         onClick={() => setEdited(title)}
       >
         {title}

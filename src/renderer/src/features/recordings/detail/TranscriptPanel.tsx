@@ -24,7 +24,7 @@ export function TranscriptPanel({ recording, reading }: TranscriptPanelProps) {
   }
   if (status === 'transcribing') {
     return (
-      <p className="recording-state" role="status">
+      <p className="recording-state">
         <Spinner />
         Transcribing the recording…
       </p>

@@ -13,7 +13,15 @@ interface RecordingAudioPlayerProps {
   durationMs?: number
 }
 
-const SEEK_SECONDS = 5
+/** How many seconds a key leads on. */
+const STEPS: Readonly<Record<string, number | undefined>> = {
+  ArrowLeft: -5,
+  ArrowDown: -5,
+  ArrowRight: 5,
+  ArrowUp: 5,
+  PageDown: -30,
+  PageUp: 30,
+}
 
 export function RecordingAudioPlayer({
   meetings,
@@ -26,6 +34,9 @@ export function RecordingAudioPlayer({
   const [hasFailed, setHasFailed] = useState(false)
   const [isPlaying, setIsPlaying] = useState(false)
   const [time, setTime] = useState(0)
+  const slider = useRef<HTMLInputElement>(null)
+  /** Stands still while somebody is on the slider and it plays: a screen reader says each change, over the sound. */
+  const [told, setTold] = useState(0)
   const [ofElement, setOfElement] = useState(0)
 
   useEffect(() => {
@@ -53,9 +64,10 @@ export function RecordingAudioPlayer({
     const next = Math.min(Math.max(0, seconds), duration)
     if (audio.current) audio.current.currentTime = next
     setTime(next)
+    setTold(next)
   }
   function seekByKey(event: KeyboardEvent) {
-    const step = { ArrowLeft: -SEEK_SECONDS, ArrowRight: SEEK_SECONDS }[event.key]
+    const step = STEPS[event.key]
     if (step) seek(shownTime + step)
     else if (event.key === ' ') toggle()
     else return
@@ -72,12 +84,18 @@ export function RecordingAudioPlayer({
         onLoadedMetadata={readDuration}
         onDurationChange={readDuration}
         onPlay={() => setIsPlaying(true)}
-        onPause={() => setIsPlaying(false)}
+        onPause={({ currentTarget }) => {
+          setIsPlaying(false)
+          setTold(currentTarget.currentTime)
+        }}
         onEnded={() => {
           setIsPlaying(false)
           readDuration()
         }}
-        onTimeUpdate={({ currentTarget }) => setTime(currentTarget.currentTime)}
+        onTimeUpdate={({ currentTarget }) => {
+          setTime(currentTarget.currentTime)
+          if (document.activeElement !== slider.current) setTold(currentTarget.currentTime)
+        }}
         onError={() => {
           forgetAudioServer(meetings)
           setHasFailed(true)
@@ -94,15 +112,16 @@ export function RecordingAudioPlayer({
       </IconButton>
       <time>{formatTime(shownTime || (duration ? 0 : time))}</time>
       <input
+        ref={slider}
         type="range"
         aria-label="Seek"
-        aria-valuetext={`${formatTime(shownTime)} of ${formatTime(duration)}`}
+        aria-valuetext={`${formatTime(told)} of ${formatTime(duration)}`}
         min={0}
         max={duration || 1}
         step={0.1}
-        value={shownTime}
+        value={Math.min(told, duration)}
         disabled={duration === 0}
-        style={{ '--played': `${duration ? (100 * shownTime) / duration : 0}%` }}
+        style={{ '--played': duration ? shownTime / duration : 0 }}
         onChange={({ target }) => seek(Number(target.value))}
         onKeyDown={seekByKey}
       />

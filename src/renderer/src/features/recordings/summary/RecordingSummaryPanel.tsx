@@ -40,7 +40,7 @@ export function RecordingSummaryPanel({
   const hasFailed = status === 'failed' || status === 'ready'
   return (
     <>
-      <div className="recording-state" role="status">
+      <div className="recording-state">
         {isWorking && <Spinner />}
         <FormMessage tone={hasFailed ? 'danger' : 'neutral'}>{stateMessage(state)}</FormMessage>
         {canRetry(state) && (

@@ -19,6 +19,7 @@ export function SpeakerButton({ row, speaker }: SpokenRow) {
         ref={button}
         type="button"
         aria-label={`Choose speaker for transcript row ${row.timestamp}`}
+        aria-description={speaker.name}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         title={speaker.name}
