@@ -96,7 +96,7 @@ export function AppModal({
           aria-describedby={description ? descriptionId : undefined}
         >
           {hasHeader && (title || onClose) && (
-            <header className="app-modal-header">
+            <div className="app-modal-header">
               {icon && <span className="app-modal-icon">{icon}</span>}
               <div className="app-modal-heading">
                 {title && (
@@ -122,7 +122,7 @@ export function AppModal({
                   <X />
                 </IconButton>
               )}
-            </header>
+            </div>
           )}
           <div className="app-modal-content">{children}</div>
         </section>

@@ -50,7 +50,7 @@ export function ConfirmDialog({
       returnFocusRef={returnFocusRef}
     >
       {details}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button autoFocus waiting={busy} onClick={onClose}>
           Cancel
         </Button>
@@ -63,7 +63,7 @@ export function ConfirmDialog({
         >
           {confirmLabel}
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

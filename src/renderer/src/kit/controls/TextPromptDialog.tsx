@@ -49,12 +49,12 @@ export function TextPromptDialog({
           placeholder={placeholder}
           onChange={({ target }) => setText(target.value)}
         />
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button onClick={onClose}>Cancel</Button>
           <Button type="submit" variant="primary">
             {confirmLabel}
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )
