@@ -33,6 +33,22 @@ it('gives a search provider its key, and says so although the list cannot be rea
   await notice(page).getByText('Exa removed.').waitFor()
 })
 
+it('leads the keyboard on from what a press has taken away, also from a question', async () => {
+  const page = await openSection(site, 'workspace-apps')
+  const focused = () => page.locator(':focus').getAttribute('aria-label')
+  for (let time = 0; time < 2; time += 1) {
+    await button(page, 'Remove Telegram').click()
+    await button(page, 'Remove bot').click()
+    await notice(page).getByText('Telegram Bot removed.').waitFor()
+    await expect.poll(focused).toBe('Install Telegram')
+    await button(page, 'Install Telegram').click()
+    await page.keyboard.type('7781:secret-token')
+    await page.keyboard.press('Enter')
+    await notice(page).getByText('Telegram Bot setup saved.').waitFor()
+    await expect.poll(focused).toBe('Rotate Telegram token')
+  }
+})
+
 it('leaves the address alone to which Google sends people, and asks before everybody is cut off', async () => {
   const { google } = site.deployment.data.oauth
   const redirect_uri = 'https://old.northlight.example/back'

@@ -3,7 +3,7 @@ import { recoverFocus } from './recoverFocus'
 import { nextFrame } from '../lib/nextFrame'
 
 interface Place {
-  control: HTMLElement
+  control: Element
   /** The row in which it stands, and which one of its list that is. */
   row: Element | null
   list: Element | null
@@ -26,10 +26,14 @@ export function useKeptFocus(): RefObject<HTMLDivElement | null> {
     let cancel: (() => void) | undefined
 
     function remember({ target }: FocusEvent) {
-      if (target instanceof HTMLElement) last = placeOf(target)
+      if (target instanceof Element) last = placeOf(target)
     }
-    /** A press on nothing takes the focus away on purpose. */
-    const forget = () => void (last = null)
+    /** A press on nothing takes the focus away on purpose. One in a dialog answers what this panel has asked. */
+    function notePress({ target }: PointerEvent) {
+      const pressed = target instanceof Element ? target.closest(CONTROL) : null
+      if (pressed?.closest('[role="dialog"]')) return
+      last = pressed && panel?.contains(pressed) ? placeOf(pressed) : null
+    }
     const observer = new MutationObserver(() => {
       cancel?.()
       cancel = nextFrame(() => {
@@ -38,13 +42,13 @@ export function useKeptFocus(): RefObject<HTMLDivElement | null> {
     })
 
     panel.addEventListener('focusin', remember)
-    document.addEventListener('pointerdown', forget, true)
+    document.addEventListener('pointerdown', notePress, true)
     observer.observe(panel, { childList: true, subtree: true, attributeFilter: ['disabled'] })
     // Dialogs stand there, and some were opened by a control that was disabled by then.
     observer.observe(document.body, { childList: true })
     return () => {
       panel.removeEventListener('focusin', remember)
-      document.removeEventListener('pointerdown', forget, true)
+      document.removeEventListener('pointerdown', notePress, true)
       observer.disconnect()
       cancel?.()
     }
@@ -52,7 +56,7 @@ export function useKeptFocus(): RefObject<HTMLDivElement | null> {
   return ref
 }
 
-function placeOf(control: HTMLElement): Place {
+function placeOf(control: Element): Place {
   const row = control.closest('li, .setting-row')
   const list = row?.parentElement ?? null
   const index = row && list ? [...list.children].indexOf(row) : 0
