@@ -177,9 +177,7 @@ export function createAutoUpdater({ host, clock, mayEnd }: AutoUpdaterDeps): Aut
     async quitAndInstall() {
       const isReady = () => status.state.readyForRestart
       if (isReady() && !(await mayEnd())) {
-        return refusal(
-          'A meeting is being recorded. Restart Loomwell when the recording has ended.',
-        )
+        return refusal('Loomwell goes on running. Restart it when you are ready.')
       }
       return isReady() ? install() : refusal('No downloaded update is ready to install.')
     },

@@ -7,15 +7,21 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs'
 import { dirname } from 'node:path'
 import { parseJson } from '@shared/json/records'
+import { isDiskFull, wordWriteFailure } from './writeFailure'
 
 export interface JsonFileForm {
   /** Two-space indentation, for files that people read. */
   indented?: boolean
 }
+
+/** A disk that is full has room again some time. */
+export const RETRY_MS = 5000
 
 /** The file's content; undefined when it is missing, unreadable or not JSON. */
 export function readJsonFile(path: string): unknown {
@@ -26,8 +32,34 @@ export function readJsonFile(path: string): unknown {
   }
 }
 
-export const writeJsonFile = (path: string, value: unknown, form: JsonFileForm = {}): void =>
-  writeWholeFile(path, JSON.stringify(value, null, form.indented ? 2 : undefined))
+export function writeJsonFile(path: string, value: unknown, form: JsonFileForm = {}): void {
+  const text = JSON.stringify(value, null, form.indented ? 2 : undefined)
+  try {
+    writeWholeFile(path, text)
+  } catch (error) {
+    if (!isDiskFull(error) || !overwrite(path, text)) throw error
+  }
+}
+
+/**
+ * A full disk still takes what fits into the blocks that the file has already. Without this, a person who has logged
+ * out would be signed in at the next start. JSON ignores the blanks that hide the rest of a longer text.
+ */
+function overwrite(path: string, text: string): boolean {
+  const { size, blocks } = statSync(path, { throwIfNoEntry: false }) ?? { size: 0, blocks: 0 }
+  const length = Buffer.byteLength(text)
+  if (length > blocks * 512) return false
+  const file = openSync(path, 'r+')
+  try {
+    writeSync(file, text + ' '.repeat(Math.max(0, size - length)))
+    fsyncSync(file)
+    return true
+  } catch {
+    return false // Some file systems never write where something stands.
+  } finally {
+    closeSync(file)
+  }
+}
 
 /**
  * Writes the text so that the file holds either the old content or the new one, whatever happens
@@ -35,10 +67,18 @@ export const writeJsonFile = (path: string, value: unknown, form: JsonFileForm =
  * and none is lost when the program ends.
  */
 export function writeWholeFile(path: string, text: string): void {
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  const beside = `${path}.${randomBytes(6).toString('hex')}.tmp`
   try {
-    const file = openSync(beside, 'wx', 0o600)
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+    moveIntoPlace(path, text)
+  } catch (error) {
+    throw wordWriteFailure(error, path)
+  }
+}
+
+function moveIntoPlace(path: string, text: string) {
+  const beside = `${path}.${randomBytes(6).toString('hex')}.tmp`
+  const file = openSync(beside, 'wx', 0o600)
+  try {
     try {
       writeFileSync(file, text)
       fsyncSync(file)

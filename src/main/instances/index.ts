@@ -31,7 +31,7 @@ export interface InstancesDeps {
 }
 
 export function createInstances({ rosterPath, secrets, ...deps }: InstancesDeps): Instances {
-  const roster = openRoster(rosterPath)
+  const roster = openRoster(rosterPath, deps.clock)
   const issuers = createTokenIssuers()
   const changes = createSerialQueue()
   const refreshTokens = createRefreshTokens({ roster, secrets, clock: deps.clock })

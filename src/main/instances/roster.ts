@@ -2,7 +2,8 @@ import { existsSync, renameSync } from 'node:fs'
 import type { PublicInstance } from '@shared/bridge'
 import { filledText, having, text, type Checked } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
-import { readJsonFile, writeJsonFile } from '../files/jsonFile'
+import type { Clock } from '@shared/time/clock'
+import { readJsonFile, RETRY_MS, writeJsonFile } from '../files/jsonFile'
 
 export const ROSTER_FILE = 'instances.json'
 
@@ -29,7 +30,10 @@ interface RosterRecord {
   activeId: string | null
 }
 
-/** The deployments of this user and the one in use. Every change is saved before it returns. */
+/**
+ * The deployments of this user and the one in use. Every change is saved before it returns. One that fails for that
+ * holds all the same, and is saved as soon as the disk takes it.
+ */
 export interface Roster extends Readonly<RosterRecord> {
   find(instanceId: string | null): InstanceInfo | undefined
   active(): InstanceInfo | undefined
@@ -57,18 +61,30 @@ export function toPublicInstance(instance: InstanceInfo, signedIn: boolean): Pub
 }
 
 /** Reads the roster; a file that is not a whole roster is kept aside before a new one replaces it. */
-export function openRoster(path: string): Roster {
+export function openRoster(path: string, clock: Clock): Roster {
   const content = readJsonFile(path)
   const parsed = parseRoster(content)
   let { instances, activeId } = parsed.roster
   let isDamaged = !parsed.isWhole && existsSync(path)
+  let cancelRetry = () => {}
 
-  const save = () => {
-    if (isDamaged) {
-      renameSync(path, path.replace(/\.json$/, `.damaged-${Date.now()}.json`))
+  function save() {
+    cancelRetry()
+    try {
+      if (isDamaged) renameSync(path, path.replace(/\.json$/, `.damaged-${Date.now()}.json`))
       isDamaged = false
+      writeJsonFile(path, { instances, activeId }, { indented: true })
+    } catch (error) {
+      cancelRetry = clock.after(RETRY_MS, retry)
+      throw error
     }
-    writeJsonFile(path, { instances, activeId }, { indented: true })
+  }
+  function retry() {
+    try {
+      save()
+    } catch {
+      // Whoever made the change was told, and the next try is planned.
+    }
   }
 
   const roster: Roster = {

@@ -1,8 +1,11 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { DesktopHost } from '@loomwell/desktop-host'
 import { normalizeDeploymentBaseUrl } from '@shared/loomwellProtocol/deploymentUrl'
 import { authWindowTargetSize, mainWindowMinSize } from '@shared/mainWindowSizes'
 import { releaseIdentity } from '@shared/releaseIdentity'
+import { wordWriteFailure } from '../files/writeFailure'
 import { findDeployment } from './deploymentArgument'
 import { ensureRunningFromApplications } from './applicationsFolder'
 import type { Program, ProgramOptions } from './run'
@@ -31,12 +34,14 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
     return
   }
   if (await ensureRunningFromApplications(host)) return
-  const isOnlyInstance = await app.lockSingleInstance((launchArguments) => {
-    void running.then((program) => program.followSecondLaunch(launchArguments))
-  })
+  const isOnlyInstance = await app
+    .lockSingleInstance((launchArguments) => {
+      void running.then((program) => program.followSecondLaunch(launchArguments))
+    })
+    .catch((error: unknown) => tellUnwritable(host, dataDirectory, error))
   if (!isOnlyInstance) {
     // Whoever started a deployment for this launch must keep it for the window that shows it now.
-    if (!isEnding) process.send?.('handed over')
+    if (isOnlyInstance === false && !isEnding) process.send?.('handed over')
     app.quit()
     return
   }
@@ -58,6 +63,19 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   options.onOpened?.()
   // Sessions that begin now would miss the shutdown, which waits for their new tokens.
   if (!isEnding) await program.boot()
+}
+
+/** Says why the program cannot start. Even this window needs a place for its browser. */
+async function tellUnwritable({ app, dialogs }: DesktopHost, directory: string, cause: unknown) {
+  const failure = wordWriteFailure(cause, join(directory, 'instance'))
+  console.error('[index] the program cannot start:', failure)
+  const passing = mkdtempSync(join(tmpdir(), 'loomwell-'))
+  process.once('exit', () => rmSync(passing, { recursive: true, force: true }))
+  app.setDataDirectory(passing)
+  const question = { kind: 'error', buttons: ['OK'], defaultButton: 0, cancelButton: 0 } as const
+  const words = { message: 'Loomwell cannot start.', detail: failure.message }
+  await dialogs.showMessage({ ...question, ...words }, null)
+  return null
 }
 
 /** Returns what is wrong with the address that this launch names, if anything is. */

@@ -116,6 +116,7 @@ export function createParts({ host, clock, dataDirectory, resources }: PartsOpti
     app: host.app,
     dialogs,
     recorder: meetings.recorder,
+    drafts,
     getMainWindow,
   })
   const updater = createAutoUpdater({ host, clock, mayEnd: quitGuard.mayEnd })

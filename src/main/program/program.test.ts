@@ -96,6 +96,19 @@ it('begins nothing when it is ended while it starts', async () => {
   expect(host.windows.all()).toEqual([])
 })
 
+it('says why it cannot start where it may not write', async () => {
+  const host = createTestHost({ applicationData: folder })
+  const refusal = Object.assign(new Error('EROFS: read-only file system'), { code: 'EROFS' })
+  vi.spyOn(host.app, 'lockSingleInstance').mockRejectedValue(refusal)
+  const pages = { directory: '/pages', bridgeScript: '' }
+  await startProgram({ host, clock: createTestClock(), pages, resources: folder })
+  await host.ended
+  expect(host.log.of('dialogs.showMessage')).toMatchObject([
+    [{ detail: expect.stringContaining('may not write to its folder') }, null],
+  ])
+  expect(host.windows.all()).toEqual([])
+})
+
 it('counts as open while a busy panel keeps its icon waiting', async () => {
   const host = createTestHost({ applicationData: folder })
   vi.spyOn(host.tray, 'create').mockReturnValue(new Promise(() => {}))

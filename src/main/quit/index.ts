@@ -1,4 +1,5 @@
 import type { HostApp, HostDialogs, HostWindow } from '@loomwell/desktop-host'
+import type { KeptDrafts } from '@shared/drafts/createKeptDrafts'
 import type { Clock } from '@shared/time/clock'
 
 /** What quitting needs of the meeting recorder. */
@@ -9,11 +10,12 @@ interface RunningRecording {
   getFinalizeInFlight(): Promise<void> | null
 }
 
-/** Lets the program end only when no recording is cut off by it. */
+/** Lets the program end only when it costs people no recording and no word, unless they want that. */
 export interface QuitGuard {
   /**
-   * Asks when a meeting records, and then finishes the recording. Returns false when the user wants
-   * to go on; also when the question is already on screen, since its first caller acts on it.
+   * Asks when a meeting records, and then finishes the recording. Asks, too, when the disk takes nothing of what has
+   * been written. Returns false when the user wants to go on; also when the question is already on screen, since its
+   * first caller acts on it.
    */
   mayEnd(): Promise<boolean>
 }
@@ -28,50 +30,78 @@ export interface QuitGuardDeps {
   app: Pick<HostApp, 'quit' | 'onQuitRequest'>
   dialogs: HostDialogs
   recorder: RunningRecording
+  drafts: Pick<KeptDrafts, 'save'>
   getMainWindow(): HostWindow | null
 }
 
-const STOP_AND_QUIT = 0
+const QUIT = 0
 const CANCEL = 1
+
+interface Question {
+  title: string
+  message: string
+  detail?: string
+  /** The button that quits all the same. */
+  quit: string
+}
+
+const RECORDING: Question = {
+  title: 'Recording in progress',
+  message: 'A meeting recording is still running. Stop the recording before quitting.',
+  quit: 'Stop & Quit',
+}
+const NOT_SAVED: Question = {
+  title: 'Not saved',
+  message: 'Loomwell cannot save what you have left open, such as messages that are not sent yet.',
+  detail:
+    'The disk is full or protected. Make room on it and try again, or copy what you want to keep.',
+  quit: 'Quit Anyway',
+}
 
 export function createQuitGuard({
   clock,
   app,
   dialogs,
   recorder,
+  drafts,
   getMainWindow,
 }: QuitGuardDeps): QuitGuard {
   let isEnding = false
-  /** The recorder could not stop, but the user was asked and wants to quit now. */
+  /** The recorder could not stop or nothing can be saved, but the user was asked and wants to quit now. */
   let settledUntil = -Infinity
+
+  const isSafe = () => !recorder.isRecordingOrFinalizing() && drafts.save()
 
   async function mayEnd() {
     if (isEnding) return false
-    if (!recorder.isRecordingOrFinalizing()) return true
+    if (isSafe()) return true
     isEnding = true
     try {
-      if (!(await confirmStop())) return false
-      await stopRecording()
-      if (recorder.isRecordingOrFinalizing()) settledUntil = clock.monotonic() + SETTLED_MS
+      if (recorder.isRecordingOrFinalizing()) {
+        if (!(await confirm(RECORDING))) return false
+        await stopRecording()
+      }
+      if (!drafts.save() && !(await confirm(NOT_SAVED))) return false
+      if (!isSafe()) settledUntil = clock.monotonic() + SETTLED_MS
       return true
     } finally {
       isEnding = false
     }
   }
 
-  async function confirmStop() {
-    const answer = await dialogs.showMessage(
-      {
-        kind: 'warning',
-        title: 'Recording in progress',
-        message: 'A meeting recording is still running. Stop the recording before quitting.',
-        buttons: ['Stop & Quit', 'Cancel'],
-        defaultButton: CANCEL,
-        cancelButton: CANCEL,
-      },
-      getMainWindow(),
-    )
-    return answer === STOP_AND_QUIT
+  async function confirm({ quit, ...question }: Question) {
+    const buttons = [quit, 'Cancel']
+    const choice = {
+      kind: 'warning',
+      buttons,
+      defaultButton: CANCEL,
+      cancelButton: CANCEL,
+    } as const
+    // Where no question can be shown, nobody could ever quit.
+    const answer = dialogs
+      .showMessage({ ...question, ...choice }, getMainWindow())
+      .catch(() => QUIT)
+    return (await answer) === QUIT
   }
 
   async function stopRecording() {
@@ -93,7 +123,7 @@ export function createQuitGuard({
     await recorder.getFinalizeInFlight()
   }
 
-  async function confirmQuitDuringRecording() {
+  async function confirmQuit() {
     if (await mayEnd()) app.quit()
   }
 
@@ -101,9 +131,9 @@ export function createQuitGuard({
     const isSettled = clock.monotonic() < settledUntil
     settledUntil = -Infinity
     if (isSettled) return
-    if (isEnding || recorder.isRecordingOrFinalizing()) {
+    if (isEnding || !isSafe()) {
       request.prevent()
-      void confirmQuitDuringRecording()
+      void confirmQuit()
     }
   })
 

@@ -4,12 +4,14 @@ import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createQuitGuard, type QuitGuard } from '.'
 
 const STOP_AND_QUIT = 0
+const QUIT_ANYWAY = 0
 const CANCEL = 1
 
 let host: TestHost
 let guard: QuitGuard
 let clock: TestClock
 let isRecording: boolean
+let canSave: boolean
 let hasEnded: boolean
 /** How stopping the recording goes. */
 let stop: () => Promise<void>
@@ -17,6 +19,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   host = createTestHost()
   isRecording = true
+  canSave = true
   hasEnded = false
   void host.ended.then(() => {
     hasEnded = true
@@ -34,6 +37,7 @@ beforeEach(() => {
       stopRecording: () => stop(),
       getFinalizeInFlight: () => null,
     },
+    drafts: { save: () => canSave },
     getMainWindow: () => null,
   })
 })
@@ -46,6 +50,26 @@ it('quits without a question when nothing records', async () => {
   host.app.quit()
   await host.ended
   expect(questions()).toEqual([])
+})
+
+it('asks before it ends with words that it cannot save', async () => {
+  isRecording = false
+  canSave = false
+  host.answers.push(CANCEL, QUIT_ANYWAY)
+  host.app.quit()
+  await settle()
+  expect([questions().length, hasEnded]).toEqual([1, false])
+  host.app.quit()
+  await host.ended
+  expect(questions()).toHaveLength(2)
+})
+
+it('ends also where no question can be shown', async () => {
+  vi.spyOn(host.dialogs, 'showMessage').mockRejectedValue(new Error('No window opens.'))
+  canSave = false
+  host.app.quit()
+  await host.ended
+  expect(isRecording).toBe(false)
 })
 
 describe('while a meeting records', () => {

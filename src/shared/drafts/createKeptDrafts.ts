@@ -14,8 +14,8 @@ export interface KeptDrafts {
   takeBack(page: object): DraftChange[]
   /** Nobody is signed in there any more, or nowhere when no deployment is named. */
   forget(instanceId?: string): void
-  /** Does at once what waits for its moment. */
-  save(): void
+  /** Does at once what waits for its moment. Returns whether everything is kept. */
+  save(): boolean
 }
 
 /** Where they outlast the program or its page. */
@@ -46,7 +46,7 @@ export function createKeptDrafts(storage?: DraftStorage, clock: Clock = systemCl
   let savedAt = -Infinity
 
   function save() {
-    if (!cancelSave) return
+    if (!cancelSave) return true
     cancelSave()
     cancelSave = null
     try {
@@ -56,6 +56,7 @@ export function createKeptDrafts(storage?: DraftStorage, clock: Clock = systemCl
       cancelSave = clock.after(RETRY_MS, save)
     }
     savedAt = clock.monotonic()
+    return cancelSave === null
   }
   function change(next: KeptDraft[]) {
     drafts = next

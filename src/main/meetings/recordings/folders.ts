@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { AudioChannel, AudioPresence, RecordingMetadata } from '@shared/bridge'
 import { having, oneOf, text } from '@shared/json/checks'
 import { sleep, type Clock } from '@shared/time/clock'
-import { readJsonFile, writeJsonFile } from '../../files/jsonFile'
+import { readJsonFile, RETRY_MS, writeJsonFile } from '../../files/jsonFile'
 import { isRecordingId } from './recordingId'
 
 const CHANNELS = ['mixed', 'me', 'them'] as const satisfies readonly AudioChannel[]
@@ -13,9 +13,6 @@ const isChannel = oneOf(CHANNELS)
 /** The engine may still be closing its files when it has failed. */
 const GRACE_STEP_MS = 300
 const GRACE_STEPS = 5
-
-/** A full disk may have room again after this time. */
-const RETRY_MS = 5000
 
 const isMetadata = having({
   title: text,
