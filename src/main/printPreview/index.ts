@@ -9,7 +9,7 @@ import type {
 } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
-import { requestOf, saveWithDialog } from '../saveFiles'
+import { fittingName, requestOf, saveWithDialog } from '../saveFiles'
 import { openLinksOutside } from '../windows/links'
 import { createPreviewFolder, removePreviews } from './previewFolder'
 
@@ -18,8 +18,6 @@ const WINDOW_SIZE = { width: 920, height: 1000 }
 const LIMIT_MS = 600_000
 /** A loaded page that lays itself out has this long to do so, by its own clock. */
 const LAYOUT_LIMIT_MS = 15_000
-/** Leaves room for the extension in the longest name that file systems take. They count its bytes. */
-const MAX_NAME_BYTES = 200
 
 export interface PrintPreviewDeps {
   /** Holds nothing but previews. */
@@ -39,8 +37,7 @@ export type HandlePrintDocument = (args: JsonRecord) => Promise<void>
 
 interface PrintRequest {
   html: string
-  /** The title as a file name, without an extension. */
-  safeTitle: string
+  fileName: string
   windowTitle: string
   /** The page lays itself out, and says by its title that it can be printed. */
   selfPrint: boolean
@@ -53,17 +50,15 @@ function parsePrintRequest(args: JsonRecord, platform: DesktopHost['platform']):
   const keys = platform === 'darwin' ? '⌘S' : 'Ctrl+S'
   return {
     html,
-    safeTitle: fileNameOf(name) || 'document',
+    fileName: fittingName(`${safeTitleOf(name) || 'document'}.pdf`),
     windowTitle: `${name || 'Document'} — Preview (${keys} to export)`,
     selfPrint: selfPrint === true,
   }
 }
 
 /** Keeps the letters of every language. */
-function fileNameOf(title: string): string {
-  const name = title.replace(/[^\p{L}\p{M}\p{N}_-]/gu, (sign) => '_'.repeat(sign.length))
-  return name.slice(0, new TextEncoder().encodeInto(name, new Uint8Array(MAX_NAME_BYTES)).read)
-}
+const safeTitleOf = (title: string) =>
+  title.replace(/[^\p{L}\p{M}\p{N}_-]/gu, (sign) => '_'.repeat(sign.length))
 
 export function createPrintPreview({
   directory,
@@ -95,11 +90,11 @@ export function createPrintPreview({
       const pdf = await Promise.race([render(window, request), tooLate])
       cancelLimit()
       if (window.isDestroyed) return
-      const name = `${request.safeTitle}.pdf`
-      await writeFile(join(folder, name), pdf)
-      window.onShortcut(['s', 'p'], createExport(dialogs, window, name, pdf))
+      const path = join(folder, request.fileName)
+      await writeFile(path, pdf)
+      window.onShortcut(['s', 'p'], createExport(dialogs, window, request.fileName, pdf))
       window.setTitle(request.windowTitle)
-      if (!window.isDestroyed) window.showPdf(join(folder, name))
+      if (!window.isDestroyed) window.showPdf(path)
     } catch (error) {
       // Its person has signed out, and waits for nothing.
       if (window.isDestroyed) return

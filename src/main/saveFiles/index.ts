@@ -4,7 +4,7 @@ import { bytesOf } from '@shared/loomwellProtocol'
 import { plainLine } from '@shared/text/plainLine'
 import { requestOf, saveWithDialog } from './saveDialog'
 
-export { requestOf, saveWithDialog } from './saveDialog'
+export { fittingName, requestOf, saveWithDialog } from './saveDialog'
 
 /** Writes files where the user chooses. Return false when the user cancelled. */
 export interface FileSaver {

@@ -31,6 +31,7 @@ it.each([
   ['handleSaveTextFile', { extension: '.MD ', filename: ' Notes ' }, 'Notes', [markdown]],
   ['handleSaveTextFile', { extension: 'htm', filename: 'a.html' }, 'a.html', [html]],
   ['handleSaveTextFile', { extension: 'yaml', filename: ' ' }, 'document', []],
+  ['handleSaveTextFile', { filename: `${'第'.repeat(120)}.md` }, `${'第'.repeat(66)}.md`, []],
   [
     'handleSaveBinaryFile',
     { filename: 'archive.tar.GZ' },
