@@ -21,18 +21,11 @@ const scriptFor = (svg: Uint8Array) => `(async () => {
   await image.decode()
   const scale = ${LARGEST_SIDE} / Math.max(image.naturalWidth, image.naturalHeight)
   const size = [image.naturalWidth, image.naturalHeight].map((side) => Math.ceil(side * scale) || 1)
-  const canvas = new OffscreenCanvas(...size).getContext('2d', { willReadFrequently: true })
+  const tile = new OffscreenCanvas(${TILE}, ${TILE}).getContext('2d', { willReadFrequently: true })
   for (let x = 0; x < size[0]; x += ${TILE}) {
-    for (let y = 0; y < size[1]; y += ${TILE}) {
-      canvas.save()
-      canvas.beginPath()
-      canvas.rect(x, y, ${TILE}, ${TILE})
-      canvas.clip()
-      canvas.drawImage(image, 0, 0, ...size)
-      canvas.restore()
-    }
+    for (let y = 0; y < size[1]; y += ${TILE}) tile.drawImage(image, -x, -y, ...size)
   }
-  canvas.getImageData(0, 0, 1, 1)
+  tile.getImageData(0, 0, 1, 1)
 })()`
 
 /**

@@ -22,18 +22,10 @@ export const printHtmlMarkup = (
     buildPrintDocument(await fillImages(extractPrintableMarkup(markup), readImage), title),
   )
 
-/** What is missing is left out: the rest of the page can still be printed. */
 async function fillImages(markup: string, readImage: ReadImage): Promise<string> {
   const template = document.createElement('template')
   template.innerHTML = markup
-  const images = Array.from(template.content.querySelectorAll('img'))
-  await Promise.all(
-    images.map(async (image) => {
-      const file = await readImage(image.getAttribute('src') ?? '')
-      if (file) image.src = await blobToDataUrl(file)
-      image.removeAttribute('loading')
-    }),
-  )
+  await inlineImages(template.content, readImage)
   return template.innerHTML
 }
 
@@ -43,9 +35,11 @@ export const printRenderedElement = (
   element: Element,
   title: string,
 ): Promise<void> =>
-  printStandaloneDocument(transport, title, async () =>
-    buildPrintDocument((await inlineImages(element)).outerHTML, title),
-  )
+  printStandaloneDocument(transport, title, async () => {
+    const copy = document.importNode(element, true)
+    await inlineImages(copy, readHeldImage)
+    return buildPrintDocument(copy.outerHTML, title)
+  })
 
 /** The program shows the page as a PDF, to be looked at and exported; a browser prints it at once. */
 const printStandaloneDocument = (
@@ -71,27 +65,24 @@ export function tellPrintFailure(failure: unknown) {
   toast.error("Couldn't generate the print preview.")
 }
 
-/** A copy whose images another window can show: it has no access to what this one holds in memory. */
-async function inlineImages(element: Element): Promise<Element> {
-  const copy = document.importNode(element, true)
-  const images = Array.from(copy.querySelectorAll('img'))
+/** What is missing is left out: the rest of the page can still be printed. */
+async function inlineImages(page: Element | DocumentFragment, readImage: ReadImage) {
   await Promise.all(
-    images.map(async (image) => {
+    Array.from(page.querySelectorAll('img'), async (image) => {
       // Only what is in view would be loaded, and nobody scrolls on paper.
       image.removeAttribute('loading')
-      if (!image.src.startsWith('blob:')) return
-      const data = await dataUrl(image.src)
-      if (data) image.src = data
+      const file = await readImage(image.getAttribute('src') ?? '')
+      if (file) image.src = await blobToDataUrl(file)
     }),
   )
-  return copy
 }
 
-async function dataUrl(objectUrl: string): Promise<string | null> {
+/** Another window has no access to what this one holds in memory. */
+async function readHeldImage(source: string): Promise<Blob | null> {
+  if (!source.startsWith('blob:')) return null
   try {
-    return await blobToDataUrl(await (await fetch(objectUrl)).blob())
+    return await (await fetch(source)).blob()
   } catch (failure) {
-    // The rest of the page can still be printed.
     console.error('[print] image left out:', failure)
     return null
   }
