@@ -49,6 +49,13 @@ function createBrowser(command: Command, close: () => Promise<void>): OtherBrows
   }
 }
 
+/** It ends with the tests, also when they don't come to close it. */
+function startProgram(name: string, ...args: string[]) {
+  const program = spawn(name, args, { stdio: 'ignore' })
+  process.once('exit', () => program.kill())
+  return program
+}
+
 /** Each message has its length before it, and comes as the answer to one. */
 async function* messagesFrom(socket: Socket) {
   let received = Buffer.alloc(0)
@@ -66,8 +73,7 @@ async function* messagesFrom(socket: Socket) {
 export async function startFirefox(): Promise<OtherBrowser> {
   const profile = mkdtempSync(join(tmpdir(), 'firefox-'))
   writeFileSync(join(profile, 'user.js'), 'user_pref("marionette.port", 0);')
-  const args = ['--headless', '--marionette', '--profile', profile]
-  const browser = spawn('firefox-esr', args, { stdio: 'ignore' })
+  const browser = startProgram('firefox-esr', '--headless', '--marionette', '--profile', profile)
   const portFile = join(profile, 'MarionetteActivePort')
   const socket = connect(await eventually(() => Number(readFileSync(portFile, 'utf8'))))
   const messages = messagesFrom(socket)
@@ -100,7 +106,7 @@ export async function startSafari(): Promise<OtherBrowser> {
   await once(place, 'listening')
   const { port } = place.address() as AddressInfo
   place.close()
-  const driver = spawn('WebKitWebDriver', [`--port=${port}`], { stdio: 'ignore' })
+  const driver = startProgram('WebKitWebDriver', `--port=${port}`)
   async function ask(path: string, parameters: object, method = 'POST') {
     const address = `http://127.0.0.1:${port}/session${path}`
     const answer = await fetch(address, { method, body: JSON.stringify(parameters) })
