@@ -60,6 +60,16 @@ it('keeps text and files of each chat, and sends them together', async () => {
   expect(await button('Remove Freight.pdf').count()).toBe(0)
 })
 
+it('leaves the prompts under the pointer that shows a long one', async () => {
+  await page.setViewportSize({ width: 760, height: 800 })
+  await button(/^Write$/).click()
+  const prompt = button('Build a timeline')
+  const before = await prompt.boundingBox()
+  await prompt.hover()
+  await page.getByPlaceholder(/^Build a timeline of/).waitFor()
+  expect(await prompt.boundingBox()).toEqual(before)
+})
+
 it('leads through every control with Tab, and back to what opened a panel with Escape', async () => {
   await button(/^New chat/)
     .first()
