@@ -36,7 +36,7 @@ it('brings back what people were writing, to the last letter', async () => {
   await expect.poll(() => page.getByLabel('Title').inputValue()).toBe('Samples of the')
 })
 
-it('brings back the text of a document that could not be stored', async () => {
+it('brings back the text of a document that could not be stored, also on a poor line', async () => {
   const page = await site.enter()
   const path = 'engineering/Launch/Launch plan.md'
   await page.keyboard.press('Control+k')
@@ -49,6 +49,7 @@ it('brings back the text of a document that could not be stored', async () => {
   await page.keyboard.type('By the way')
   // Whoever closes the tab would lose it.
   page.once('dialog', (question) => void question.accept())
+  await page.route(/saveSessions/, (route) => route.abort(), { times: 1 })
   await page.reload()
   accept()
   await press(page, 'Open')

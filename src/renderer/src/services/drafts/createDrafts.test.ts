@@ -50,7 +50,7 @@ it('keeps what comes back from a closed window while somebody writes', async () 
   expect((await texts()).slice(0, 2)).toEqual([joined, joined])
 })
 
-it('keeps what is written on the web before the saved drafts are there', async () => {
+it('keeps what a page writes before its saved drafts are there', async () => {
   const drafts = createDrafts()
   drafts.enter(session)
   drafts.write('new', 'Ask Ines.')

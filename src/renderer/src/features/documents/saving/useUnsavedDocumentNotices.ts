@@ -1,6 +1,7 @@
 import { lastSegment } from '@shared/text/pathSegments'
 import { useEffect, useEffectEvent } from 'react'
 import { toast } from '@renderer/kit/toasts/toastStore'
+import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import type { Connection } from '@renderer/services/session/connection'
 
 /** Documents that open with the window have taken up what was left of them by then. */
@@ -18,7 +19,8 @@ export function useUnsavedDocumentNotices(
 
     async function tell(connection: Connection) {
       // Nothing of the first screen saves documents, so this is loaded only now.
-      const { saveSessionsOf } = await import('./saveSessions')
+      const load = () => import('./saveSessions')
+      const { saveSessionsOf } = await readUntilAnswered(load, life.signal, connection.clock)
       for (const path of await saveSessionsOf(connection).leftDocuments()) {
         if (life.signal.aborted || connection.session.signal.aborted) return
         const notice = toast.info(`“${lastSegment(path)}” has changes that are not saved.`, {
@@ -35,9 +37,9 @@ export function useUnsavedDocumentNotices(
       }
     }
     const cancel = connection.clock.after(LOOK_DELAY_MS, () => {
-      tell(connection).catch((failure: unknown) =>
-        console.warn('Unable to look for unsaved documents.', failure),
-      )
+      tell(connection).catch((failure: unknown) => {
+        if (!life.signal.aborted) console.warn('Unable to look for unsaved documents.', failure)
+      })
     })
     return () => {
       cancel()
