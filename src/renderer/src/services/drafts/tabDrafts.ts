@@ -39,17 +39,23 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     beginWriting()
   }
   function beginWriting() {
-    isClosing = false
     announcePage()
     tab.writeText(WRITER, CLIENT_ID)
   }
   const ready = leaveCopy()
 
+  /** Somebody has logged out. */
+  function forget() {
+    drafts.forget()
+    tab.removeAll(() => true)
+    beginWriting()
+  }
+
   /** After a log-out, also in another tab, nothing from before is left, and nothing that comes late is taken. */
   function isSignedIn({ userId }: DraftOwner): boolean {
     const current = browser.readText(STAY)
     if (stay && stay === current) return true
-    if (stay) drafts.forget()
+    if (stay) forget()
     stay = null
     if (signIn.read()?.user?.id !== userId) return false
     if (!current) browser.writeText(STAY, uniqueId())
@@ -58,7 +64,7 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     return true
   }
 
-  browser.onRemovedElsewhere(STAY, drafts.forget)
+  browser.onRemovedElsewhere(STAY, forget)
   whenPageCloses(() => {
     isClosing = true
     tab.writeText(WRITER, LEFT)
@@ -66,8 +72,9 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
   })
   whenPageReturns(() => {
     const isAsBefore = tab.readText(WRITER) === LEFT && browser.readText(STAY) === stay
-    if (isAsBefore) beginWriting()
-    else location.reload()
+    if (!isAsBefore) return location.reload()
+    isClosing = false
+    beginWriting()
   })
 
   return {
@@ -84,7 +91,7 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     onChanged: page.onChanged,
     forget() {
       browser.remove(STAY)
-      drafts.forget()
+      forget()
     },
   }
 }
