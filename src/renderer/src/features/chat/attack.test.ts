@@ -1,6 +1,8 @@
 import { atEnd } from '@shared/testing/atEnd'
 import { attack, attackRounds, attackTimeout } from '@shared/testing/attack'
 import { it } from 'vitest'
+import { createTabbedBrowser } from '@renderer/services/drafts/testing/tabbedBrowser'
+import { createWindowedProgram } from '@renderer/services/drafts/testing/windowedProgram'
 import { showFrames } from './testing/display'
 import { planDay, playDay } from './testing/playDay'
 import { createWorld } from './testing/world'
@@ -17,10 +19,13 @@ async function openWorld() {
   return world
 }
 
-it(
-  'no message is lost, sent twice or mixed up, and every chat comes to rest, whatever people do and whatever fails',
+it.each([
+  ['in windows of the program', createWindowedProgram],
+  ['in tabs of a browser', createTabbedBrowser],
+])(
+  'no message is lost, sent twice or mixed up, and every chat comes to rest, whatever people do %s and whatever fails',
   { timeout: attackTimeout(rounds) },
-  async () => {
+  async (_, createProgram) => {
     let world = await openWorld()
     let days = 0
     atEnd(() => world.end())
@@ -33,7 +38,7 @@ it(
           await world.end()
           world = await openWorld()
         }
-        return playDay(world, steps, tell)
+        return playDay(world, steps, tell, createProgram)
       },
     })
   },

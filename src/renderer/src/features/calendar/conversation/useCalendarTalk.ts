@@ -8,7 +8,7 @@ import {
   useChats,
 } from '@renderer/features/chat'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
-import { localValues } from '@renderer/kit/lib/storedValues'
+import { localValues, sessionValues } from '@renderer/kit/lib/storedValues'
 import { useSearchParams } from '@renderer/kit/router/Router'
 import type { Connection } from '@renderer/services/session/connection'
 import { usePlatform } from '@renderer/services/session/platform'
@@ -37,7 +37,8 @@ export function useCalendarTalk(connection: Connection, onCalendarChanged: () =>
       clock,
       session,
       conversationId,
-      values: localValues,
+      // Where its draft lies, too.
+      values: bridge ? localValues : sessionValues,
     })
     const speech = createCalendarSpeech(bridge?.speech, (text) => messages.submit(text, 'voice'))
     return { messages, speech }

@@ -34,7 +34,7 @@ export function openWindow(world: World, program: WindowedProgram, first: Place)
   })
   const { chat } = workspace
   const connection = workspace.connection.getState
-  const calendar = createCalendarPage(chat, connection, program.values)
+  const calendar = createCalendarPage(chat, connection, page.values)
   const approvals = createChatApprovals({ connection, chat: chatOnScreen(chat) })
   const leaveApprovals = approvals.start()
 

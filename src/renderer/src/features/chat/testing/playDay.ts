@@ -22,8 +22,13 @@ const acts: ChatActs = {
 export const planDay = dayPlanner(acts, 2)
 
 /** Returns what is wrong after the steps, when nothing fails any more. */
-export async function playDay(world: World, steps: readonly Step[], tell: (line: string) => void) {
-  const program = createWindowedProgram(
+export async function playDay(
+  world: World,
+  steps: readonly Step[],
+  tell: (line: string) => void,
+  createProgram = createWindowedProgram,
+) {
+  const program = createProgram(
     world.clock,
     world.deployments.map(({ origin }) => origin),
   )
@@ -58,7 +63,8 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     await world.pass(20_000)
     problems.push(...(await compareChats(now, first)))
   }
-  await readAllChats(now)
+  // Each tab of a browser has its own.
+  for (const _ of windows) await readAllChats(now)
   problems.push(...words.problems(), ...ignoredDecisions(now))
   program.end()
   world.empty()

@@ -55,7 +55,6 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
   }
 
   return {
-    values: createStoredValues(() => memoryStorage(kept)),
     draftsOf: (owner: DraftOwner) => running.drafts.read(owner),
 
     openPage() {
@@ -80,6 +79,8 @@ export function createWindowedProgram(clock: Clock, instanceIds: readonly string
       }
       return {
         drafts: createDrafts({ keeper }),
+        /** What else is kept beside them. */
+        values: createStoredValues(() => memoryStorage(kept)),
         close() {
           window.close()
           void deliver()
