@@ -99,6 +99,10 @@ async function clearAway(path: string): Promise<void> {
 }
 
 async function close(server: Server, path: string): Promise<void> {
-  if (!isWindows) await rm(path, { force: true })
+  if (!isWindows) {
+    await rm(path, { force: true }).catch(() => {
+      // The program may not write there any more. Its next start finds nobody behind the socket.
+    })
+  }
   server.close()
 }
