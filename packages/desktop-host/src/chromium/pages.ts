@@ -7,13 +7,13 @@ import type { PageSource } from '../host'
 export interface PageAnswer {
   status: number
   headers: Record<string, string>
-  body: Uint8Array
+  body: Buffer
 }
 
 /** Built files carry a digest in their names, so a name never changes its content. */
 const HAS_DIGEST = /-[\w-]{8,}\.\w+$/
 
-const NOT_FOUND: PageAnswer = { status: 404, headers: {}, body: new Uint8Array() }
+const NOT_FOUND: PageAnswer = { status: 404, headers: {}, body: Buffer.alloc(0) }
 
 /** Whether the address names a place within the program's page, and not a file. */
 export const isPlace = ({ pathname }: URL): boolean => extname(pathname) === ''

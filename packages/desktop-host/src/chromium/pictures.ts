@@ -142,6 +142,6 @@ export async function answerWithPicture(
     requestId,
     responseCode: 200,
     responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: picture.type }]),
-    body: Buffer.from(picture.bytes).toString('base64'),
+    body: picture.bytes.toString('base64'),
   })
 }

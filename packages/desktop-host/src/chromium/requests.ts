@@ -168,7 +168,7 @@ async function servePage(
     requestId,
     responseCode: status,
     responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
-    body: Buffer.from(body.buffer, body.byteOffset, body.byteLength).toString('base64'),
+    body: body.toString('base64'),
   })
 }
 
