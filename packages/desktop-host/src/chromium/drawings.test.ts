@@ -16,7 +16,8 @@ it.each([
   ['<g opacity="0.9"><g opacity="0.9"/></g>', 1],
   ['<rect style="mix-blend-mode:multiply"/>', 1],
   ['<!ENTITY a "a">', 1],
-  ['<path d="M0 0"/>'.repeat(2000), 1],
+  ['<path fill="url(#a)" d="M0 0h9v9"/>'.repeat(100), 1],
+  [`<path d="M0 0${'h9'.repeat(10_000)}"/>`, 1],
 ])('tries %s before a window shows it: %i', async (content, trials) => {
   let opened = 0
   const openHiddenPage = () => {

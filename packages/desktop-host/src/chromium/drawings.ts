@@ -65,9 +65,12 @@ const scriptFor = (address: string) => `(async () => {
 
 /**
  * Most logos: so few plain shapes need no trial. Anything else can stand for more than it takes to write it, even the
- * line around a shape that is large enough.
+ * line around a shape that is large enough. A thousand gradients, one above the other, would take seconds.
  */
-const isPlain = (svg: Buffer) => svg.length < 20_000 && !NOT_PLAIN.test(svg.toString('latin1'))
+function isPlain(svg: Buffer): boolean {
+  const text = svg.toString('latin1')
+  return text.length < 20_000 && text.split('<').length < 100 && !NOT_PLAIN.test(text)
+}
 const NOT_PLAIN =
   /stroke|opacity|filter|style|<(?!\?xml|\/?(svg|g|path|rect|circle|ellipse|line|poly(gon|line)|title|defs|(linear|radial)Gradient|stop)[\s/>])/i
 
