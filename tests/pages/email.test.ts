@@ -21,9 +21,7 @@ it('reviews the e-mails of an agent: what somebody else has changed is neither s
   await page.setViewportSize(size)
 
   await button('Close email composer').click()
-  let answer = () => {}
-  const isWritingOn = new Promise<void>((resolve) => (answer = resolve))
-  await page.route(/\/email-drafts$/, (route) => isWritingOn.then(() => route.continue()))
+  const answer = site.deployment.faults.hold({ path: /\/email-drafts$/, times: Infinity })
   await button('Open composer').click()
   await chat.fill('And then')
   answer()

@@ -7,6 +7,7 @@ import {
 } from '@loomwell/sample-deployment'
 import {
   type Browser,
+  type BrowserContext,
   type BrowserContextOptions,
   chromium,
   type LaunchOptions,
@@ -29,7 +30,9 @@ export interface WebSite {
 interface Entrance extends Pick<BrowserContextOptions, 'timezoneId'> {
   /** The name in their e-mail address. */
   person?: string
-  /** Gets the page before anything of the program has been loaded there. */
+  /** Whether they come in a browser that has nothing of the program yet. */
+  isNew?: boolean
+  /** Gets the page of such a browser before the program is loaded there. */
   prepare?(page: Page): Promise<unknown>
 }
 
@@ -47,48 +50,94 @@ export const startBrowser = (options?: LaunchOptions): Promise<Browser> =>
     ...options,
   })
 
-/** Starts a browser for it, unless there is one. */
+/**
+ * Starts a browser for it, unless there is one. People come in the windows that earlier tests have left there, which
+ * have the program loaded and compiled already: half of the work of opening it.
+ */
 export async function openWebSite(
   options?: SampleDeploymentOptions,
   sharedBrowser?: Browser,
 ): Promise<OpenWebSite> {
-  const deployment = await createSampleDeployment({ ...options, pages: PAGES })
   const browser = sharedBrowser ?? (await startBrowser())
-  async function openBrowser(where?: BrowserContextOptions) {
+  const left = browser.contexts().flatMap((context) => context.pages())
+  const deployment = await deployWhere(left[0]?.url(), { ...options, pages: PAGES })
+  const { origin } = deployment
+  const newOnes = new Set<BrowserContext>()
+  async function openBrowser(isNew = false, where?: BrowserContextOptions) {
+    const page = isNew ? undefined : left.pop()
+    if (page) return page
     const context = await browser.newContext({
       ...where,
       permissions: ['clipboard-read', 'clipboard-write'],
       // The sample's provider signs its certificate itself.
       ignoreHTTPSErrors: true,
     })
+    if (isNew) newOnes.add(context)
     return context.newPage()
   }
   return {
     deployment,
     async visit() {
       const page = await openBrowser()
-      await page.goto(deployment.origin)
-      await page.getByLabel('Loomwell URL').fill(deployment.origin)
+      await page.goto(origin)
+      await page.getByLabel('Loomwell URL').fill(origin)
       await page.keyboard.press('Enter')
       await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
       return page
     },
-    async enter(path = '/', { person = 'maria', prepare, ...where } = {}) {
-      const page = await openBrowser(where)
-      await page.goto(`${deployment.origin}/v1/health`)
+    async enter(path = '/', { person = 'maria', prepare, timezoneId, isNew } = {}) {
+      const page = await openBrowser(isNew || Boolean(prepare ?? timezoneId), { timezoneId })
+      if (!page.url().startsWith(origin)) await page.goto(origin + OUTSIDE)
       await page.evaluate(`Object.assign(localStorage, ${signInTo(deployment, person)})`)
       await prepare?.(page)
-      await page.goto(deployment.origin + path)
+      await page.goto(origin + path)
       if (path === '/') await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
       return page
     },
     async close() {
-      if (sharedBrowser) await Promise.all(browser.contexts().map((context) => context.close()))
-      else await browser.close()
+      deployment.faults.clear()
+      await Promise.all(
+        browser.contexts().map(async (context) => {
+          if (!sharedBrowser || newOnes.has(context) || !(await tidyUp(context, origin)))
+            await context.close()
+        }),
+      )
+      if (!sharedBrowser) await browser.close()
       await deployment.close()
     },
   }
 }
+
+/** Something of the deployment where nothing of the program runs. */
+const OUTSIDE = '/v1/health'
+
+/** Takes away what a test has left in a browser. Returns whether the next one can have it. */
+async function tidyUp(context: BrowserContext, origin: string): Promise<boolean> {
+  const [page, ...others] = context.pages()
+  if (!page) return false
+  try {
+    await Promise.all(others.map((other) => other.close()))
+    page.removeAllListeners()
+    await page.unrouteAll()
+    await page.goto(origin + OUTSIDE, { timeout: 10_000 })
+    await page.mouse.move(-1, -1)
+    await page.setViewportSize({ width: 1280, height: 720 })
+    await context.clearCookies()
+    // Nothing takes a clock away again.
+    return await page.evaluate<boolean>(
+      `localStorage.clear(), sessionStorage.clear(), !('__pwClock' in globalThis)`,
+    )
+  } catch {
+    // The deployment is gone, or the page hangs.
+    return false
+  }
+}
+
+/** Browsers know the program's files by the address of the deployment before. Somebody else may have taken it. */
+const deployWhere = (url: string | undefined, options: SampleDeploymentOptions) =>
+  createSampleDeployment({ ...options, port: url ? Number(new URL(url).port) : 0 }).catch(() =>
+    createSampleDeployment(options),
+  )
 
 /** What the program has kept in the browser of somebody who has signed in. */
 function signInTo({ data, origin, sessions }: SampleDeployment, name: string) {

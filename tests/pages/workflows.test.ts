@@ -232,13 +232,8 @@ it('leads the keyboard on after a lost answer to a new webhook key', async () =>
   await page.getByRole('link', { name: 'Answer warranty requests', exact: true }).first().click()
   await page.getByRole('button', { name: 'Select Warranty form' }).click()
   await page.getByLabel('Key label').fill('Shop in Porto')
-  let isLost = true
-  await page.route(/\/keys\?/, async (route) => {
-    if (!isLost || route.request().method() !== 'POST') return route.continue()
-    await route.fetch()
-    isLost = false
-    return route.abort()
-  })
+  const { faults } = site.deployment
+  faults.add({ method: 'POST', path: /\/keys$/, cut: 'answer', afterBytes: 5 })
   await page.keyboard.press('Enter')
   const focused = page.locator(':focus')
   await focused.getByText('Retry key creation').waitFor()

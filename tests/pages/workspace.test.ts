@@ -30,6 +30,7 @@ async function drag(handle: string, x: number) {
 }
 
 it('loses nothing when a page cannot be loaded, and shows it once the network is back', async () => {
+  page = await site.enter('/', { isNew: true })
   await composer().fill('Ask Ines about the plug')
   await page.context().setOffline(true)
   await press('Show recordings')
@@ -75,6 +76,7 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
 })
 
 it('closes settings by Escape while they load and as soon as they are there, and nothing behind them', async () => {
+  page = await site.enter('/', { isNew: true })
   const reader = page.getByRole('complementary', { name: 'Document reader' })
   await openDocument()
   await reader.getByRole('heading', { name: 'Launch plan, first quarter', exact: true }).waitFor()

@@ -1,5 +1,5 @@
 import { serveStatic } from '@hono/node-server/serve-static'
-import type { Hono } from 'hono'
+import type { Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import { join } from 'node:path'
 import { page } from './layout.ts'
@@ -21,8 +21,14 @@ export function servePages(app: Hono<Env>, directory: string | null) {
     return
   }
   const startPage = serveStatic({ path: join(directory, 'index.html') })
-  app.get('*', serveStatic({ root: directory }))
+  app.get('*', serveStatic({ root: directory, onFound: keepAssets }))
   app.get('*', (context, next) =>
     context.req.header('accept')?.includes('text/html') ? startPage(context, next) : next(),
   )
+}
+
+/** Their names change with their content. */
+function keepAssets(file: string, context: Context) {
+  if (file.includes('/assets/'))
+    context.header('cache-control', 'public, max-age=31536000, immutable')
 }
