@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { createApplication } from './application'
 import { createBridge } from './chromium/bridge'
-import { createBrowser } from './chromium/browser'
+import { createBrowser, NoBrowserError } from './chromium/browser'
 import { createBrowserServices } from './chromium/browserServices'
 import { MESSAGE_FOLDER } from './chromium/profile'
 import { createWindows } from './chromium/windows'
@@ -39,6 +39,9 @@ export interface DesktopHostOptions {
 
 const PLATFORMS = ['darwin', 'win32'] as const
 
+/** The desktop takes a moment to show a notification. */
+const TOLD_MS = 2000
+
 export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
   const { name, productName, version, isPackaged, launcher } = options
   const startCommand = launcher
@@ -58,7 +61,12 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.
       console.error('[desktop-host] no window can be shown, so the program ends:', cause)
-      app.end(1)
+      if (!(cause instanceof NoBrowserError)) return app.end(1)
+      parts.notifications.show({
+        title: `${productName} can’t open its window`,
+        body: `A browser of the Chromium family is missing. Install one, for example with “sudo apt install chromium”, and start ${productName} again.`,
+      })
+      setTimeout(() => app.end(1), TOLD_MS)
     },
     developerTools: !isPackaged,
     executable: options.browser,

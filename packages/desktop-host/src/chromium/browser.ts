@@ -63,6 +63,9 @@ type HideWindow = (
   openWindow: () => Promise<OpenedWindow>,
 ) => Promise<OpenedWindow>
 
+/** Only a person can change that. */
+export class NoBrowserError extends Error {}
+
 const OPEN_MS = 15_000
 const RESTART_STEP_MS = 1_000
 /** A browser that ran this long does not crash whenever it starts. */
@@ -81,6 +84,8 @@ export function createBrowser(options: BrowserOptions): Browser {
   let restart: NodeJS.Timeout | undefined
   let crashesInARow = 0
   let isClosing = false
+  /** What runs. Its file may have gone since, and it opens windows all the same. */
+  let program = ''
   let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
   /**
    * Windows of the kind that comes first wait on the host of their pages, which saves them a process. The
@@ -94,7 +99,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   function executable(): string {
     const path = options.executable || findBrowser()
     if (path) return path
-    throw new Error('No browser of the Chromium family was found to draw the windows with.')
+    throw new NoBrowserError('No browser of the Chromium family was found.')
   }
 
   const flags = () => [
@@ -119,7 +124,9 @@ export function createBrowser(options: BrowserOptions): Browser {
       },
       (cause) => {
         forget()
-        if (!isClosing) options.onLost(cause)
+        if (isClosing) return
+        isClosing = true
+        options.onLost(cause)
       },
     )
     return started
@@ -138,7 +145,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     const isDark = pageTheme.current() === 'dark'
     // Started with a window, the browser would end with its last one.
     const allFlags = [...flags(), '--no-startup-window']
-    return startBrowserProcess(executable(), allFlags, { isDark, greet: takePages })
+    program = executable()
+    return startBrowserProcess(program, allFlags, { isDark, greet: takePages })
   }
 
   /** From now on each new page comes here first, and waits. */
@@ -192,7 +200,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       const { protocol } = await started
       const failed = new Promise<never>((_resolve, reject) => {
         stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
-        const launch = { executable: executable(), flags: [...flags(), app, ...sizeFlag] }
+        const launch = { executable: program, flags: [...flags(), app, ...sizeFlag] }
         handOver(options.profileDirectory(), launch, protocol).catch(reject)
       })
       const ask = () => protocol.browser.send('Browser.getVersion')
