@@ -3,7 +3,7 @@ import type { Parts } from './parts'
 /** Starts what the program can do without: one part that fails leaves the others alone. */
 export async function bootParts(parts: Parts): Promise<void> {
   const { calendarAlerts, host, instances, mainWindow, running, timeZone, tray } = parts
-  const { dictation } = parts.speech
+  const { dictation, resumeDictation } = parts.speech
   const { recorder, summaries } = parts.meetings
 
   await safeBoot('sessions', () => {
@@ -13,7 +13,10 @@ export async function bootParts(parts: Parts): Promise<void> {
   await safeBoot('time-zone', () => running.start(timeZone))
   await safeBoot('calendar-alerts', () => running.start(calendarAlerts))
   await safeBoot('meeting-summaries', () => running.start(summaries))
-  await safeBoot('dictation', () => running.start(dictation))
+  await safeBoot('dictation', () => {
+    running.start(dictation)
+    if (host.app.startsHidden) resumeDictation()
+  })
   await safeBoot('meeting-recorder', () => running.start(recorder))
   await safeBoot('tray', async () => {
     await tray.show()

@@ -144,6 +144,22 @@ it('opens no window at login, unless nothing else of it could be seen', async ()
   expect(other.host.windows.all()).toHaveLength(1)
 })
 
+it('takes dictation from the log-in on, as the person has switched it last', async () => {
+  const first = await startTestProgram(folder)
+  await first.window().request('speech:setDictationEnabled', true)
+  await first.quit()
+  const { host, window, quit } = await startTestProgram(folder, { startsHidden: true })
+  const tray = host.trays[0]
+  expect(tray?.tooltip).toBe('Loomwell — Dictation on')
+  tray?.choose('Enable dictation')
+  tray?.choose('Open Loomwell')
+  // The window knows only of the switch in its settings.
+  await window().request('speech:setDictationEnabled', true)
+  expect(tray?.tooltip).toBe('Loomwell — Dictation off')
+  expect(window().sent).toContainEqual(['speech:dictation-enabled', false])
+  await quit()
+})
+
 it('ends every part before it starts again', async () => {
   const program = await startTestProgram(folder)
   await program.signIn(deployment, MARIA)

@@ -1,4 +1,7 @@
 import { join } from 'node:path'
+import { text } from '@shared/json/checks'
+import { isRecord } from '@shared/json/records'
+import { readJsonFile, writeJsonFile } from '../files/jsonFile'
 import { createComposerSpeech } from './composerSpeech'
 import { createConversationSpeech } from './conversation'
 import {
@@ -35,16 +38,68 @@ export function createSpeech(deps: SpeechDeps): Speech {
   const composer = createComposerSpeech(engine, slot)
   const conversation = createConversationSpeech({ engine, slot, speechScope: deps.speechScope })
   const dictation = createDesktopDictation({ ...deps, engine, slot, conversation })
+  const choices = openChoices(join(dataDirectory, 'dictation.json'))
+  /** Somebody has used the switch in the tray while there was no window, which remembers another answer. */
+  let isNewsForWindow = false
+  dictation.onDictationEnabledChanged((isOn) => {
+    choices.keep('isOn', isOn)
+    isNewsForWindow = deps.getMainWindow() === null
+  })
+  const handlers = createSpeechHandlers({ engine, composer, conversation })
   return {
     handlers: {
-      ...createSpeechHandlers({ engine, composer, conversation }),
-      'speech:setHotkeyConfig': (_, config) => dictation.setHotkeyConfig(config),
-      'speech:setDictationEnabled': (_, isOn) => dictation.setDictationEnabled(Boolean(isOn)),
+      ...handlers,
+      'speech:setSelectedModel'(caller, modelId) {
+        choices.keep('modelId', modelId)
+        return handlers['speech:setSelectedModel'](caller, modelId)
+      },
+      'speech:setInputDevice'(caller, deviceId) {
+        choices.keep('deviceId', deviceId)
+        return handlers['speech:setInputDevice'](caller, deviceId)
+      },
+      'speech:setHotkeyConfig'(_, config) {
+        choices.keep('hotkey', config)
+        dictation.setHotkeyConfig(config)
+      },
+      'speech:setDictationEnabled'({ window }, isOn) {
+        if (isNewsForWindow) window.send('speech:dictation-enabled', dictation.isDictationEnabled())
+        else dictation.setDictationEnabled(Boolean(isOn))
+        isNewsForWindow = false
+      },
       'speech:checkInputPermissions': () => checkInputPermissions(deps.host, dictation),
     },
     dictation,
+    resumeDictation() {
+      const { isOn, hotkey, modelId, deviceId } = choices.all()
+      if (isOn !== true) return
+      // Whoever dictates hears what is wrong.
+      const ignore = () => undefined
+      if (text(modelId)) engine.sendRequest('set-selected-model', { modelId }).catch(ignore)
+      if (text(deviceId)) engine.sendRequest('set-input-device', { deviceId }).catch(ignore)
+      dictation.setHotkeyConfig(hotkey)
+      dictation.setDictationEnabled(true)
+    },
     engine,
     diagnostics,
     destroyTranscription: engine.destroyTranscription,
+  }
+}
+
+/** What pages have chosen, for a start without any of them. */
+function openChoices(path: string) {
+  const stored = readJsonFile(path)
+  let choices = isRecord(stored) ? stored : {}
+  return {
+    all: () => choices,
+    keep(name: string, value: unknown) {
+      const before = JSON.stringify(choices)
+      choices = { ...choices, [name]: value }
+      if (JSON.stringify(choices) === before) return
+      try {
+        writeJsonFile(path, choices)
+      } catch (error) {
+        console.warn('[dictation] a choice could not be kept for the next start', error)
+      }
+    },
   }
 }

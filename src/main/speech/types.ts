@@ -10,6 +10,8 @@ export type { Dictation, RecordingDiagnostics, SpeechEngine }
 export interface Speech {
   readonly handlers: BridgeHandlers<ChannelsOf<'speech'>>
   readonly dictation: Dictation
+  /** Switches dictation on as it was, when the program starts without a window that would do so. */
+  resumeDictation(): void
   readonly engine: SpeechEngine
   readonly diagnostics: RecordingDiagnostics
   /** Ends the speech engine, whatever it does. */

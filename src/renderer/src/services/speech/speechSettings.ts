@@ -54,7 +54,7 @@ type SpeechBridge = Pick<
   | 'setDictationEnabled'
 >
 
-/** The main process forgets with every start what the person has chosen; the page remembers it. */
+/** The page remembers what the person has chosen, and tells the main process with every start. */
 export async function pushSpeechSettings(speech: SpeechBridge, values: StoredValues) {
   await Promise.all([
     quietly(() => speech.setDictationEnabled(loadDictationEnabled(values))),
