@@ -39,11 +39,11 @@ export function DialogsSection() {
           closeOnBackdrop
         >
           <TextField label="Loomwell URL" placeholder="loomwell.northlight.example" autoFocus />
-          <footer className="app-modal-actions">
+          <div className="app-modal-actions">
             <Button variant="primary" onClick={close}>
               Continue
             </Button>
-          </footer>
+          </div>
         </AppModal>
       )}
       {open === 'long' && (

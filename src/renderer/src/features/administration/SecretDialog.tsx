@@ -79,7 +79,7 @@ export function SecretDialog(props: SecretDialogProps) {
             ))}
           </p>
         )}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
@@ -91,7 +91,7 @@ export function SecretDialog(props: SecretDialogProps) {
           >
             {isSaving ? 'Saving…' : submitLabel}
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

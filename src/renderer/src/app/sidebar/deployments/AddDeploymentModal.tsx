@@ -54,11 +54,11 @@ export function AddDeploymentModal({ onClose }: { onClose(): void }) {
           readOnly={step !== 'typing'}
           onChange={setUrl}
         />
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button type="submit" variant="primary" waiting={step !== 'typing'}>
             {step === 'typing' ? 'Continue' : <LoadingLabel label="Connecting" />}
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

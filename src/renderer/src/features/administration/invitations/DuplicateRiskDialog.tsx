@@ -25,7 +25,7 @@ export function DuplicateRiskDialog(props: DuplicateRiskDialogProps) {
       <CheckBox checked={isAccepted} onChange={setIsAccepted}>
         I understand that the first invite email may have arrived.
       </CheckBox>
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
@@ -35,7 +35,7 @@ export function DuplicateRiskDialog(props: DuplicateRiskDialogProps) {
         >
           Send again
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

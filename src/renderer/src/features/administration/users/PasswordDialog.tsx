@@ -80,7 +80,7 @@ export function PasswordDialog({ user: { email, id }, onDone, onClose }: Passwor
             {done} It is shown only here: pass it on before you close this.
           </FormMessage>
         )}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           {isSet ? (
             <Button variant="primary" onClick={close}>
               Close
@@ -100,7 +100,7 @@ export function PasswordDialog({ user: { email, id }, onDone, onClose }: Passwor
               </Button>
             </>
           )}
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

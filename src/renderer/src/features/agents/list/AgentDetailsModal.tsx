@@ -63,14 +63,14 @@ export function AgentDetailsModal(props: AgentDetailsModalProps) {
         remain available with their historical identity, but not this Agent&apos;s configuration.
       </p>
       {error && <FormMessage role="alert">{error}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button autoFocus waiting={isDeleting} onClick={goBack}>
           Cancel
         </Button>
         <Button variant="danger" loading={isDeleting} onClick={() => void remove()}>
           Delete permanently
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }
@@ -103,7 +103,7 @@ function Details({
         ))}
       </dl>
       {error && <FormMessage role="alert">{error}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button variant="dangerOutline" onClick={onRemove}>
           Delete Agent
         </Button>
@@ -117,7 +117,7 @@ function Details({
             Edit
           </Button>
         )}
-      </footer>
+      </div>
     </>
   )
 }

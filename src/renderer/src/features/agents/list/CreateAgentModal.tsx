@@ -66,14 +66,14 @@ export function CreateAgentModal({ isSaving, error, onClose, onCreate }: CreateA
           onChange={({ target }) => writeInstructions(target.value)}
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isSaving}>
             Create draft
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

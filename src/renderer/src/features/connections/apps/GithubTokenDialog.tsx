@@ -59,7 +59,7 @@ export function GithubTokenDialog({ connections, onConnected, onClose }: GithubT
           value={token}
           onChange={({ target }) => setToken(target.value)}
         />
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
@@ -71,7 +71,7 @@ export function GithubTokenDialog({ connections, onConnected, onClose }: GithubT
           >
             {isSaving ? 'Saving…' : 'Save token'}
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -92,14 +92,14 @@ export function ConnectTelegramDialog(props: TelegramDialogProps) {
           onChange={({ target }) => setCode(target.value)}
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isSaving}>
             Connect Telegram
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

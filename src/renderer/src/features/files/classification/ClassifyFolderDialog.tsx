@@ -66,7 +66,7 @@ export function ClassifyFolderDialog({
       )}
       {content && <FolderContent content={content} label={label} onLabel={setLabel} />}
       {failure && <FormMessage role="alert">{failure}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
@@ -77,7 +77,7 @@ export function ClassifyFolderDialog({
         >
           Classify folder
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

@@ -102,7 +102,7 @@ export function MoveToFolderModal({
         onLabel={setLabel}
       />
       {error && <FormMessage role="alert">{error}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button onClick={onClose}>Cancel</Button>
         <Button
           variant="primary"
@@ -113,7 +113,7 @@ export function MoveToFolderModal({
         >
           {mode === 'copy' ? 'Copy here' : 'Move here'}
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

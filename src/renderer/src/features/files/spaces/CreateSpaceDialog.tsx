@@ -94,14 +94,14 @@ export function CreateSpaceDialog({ connection, tree, onClose }: CreateSpaceDial
           <p>{AUDIENCES[audience]}</p>
         </fieldset>
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isCreating} onClick={onClose}>
             Cancel
           </Button>
           <Button type="submit" variant="primary" loading={isCreating}>
             Create Space
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -96,7 +96,7 @@ export function RecoverConfirmModal({
         </div>
       )}
       {error && <FormMessage role="alert">{error}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button waiting={isConfirming} onClick={onClose}>
           Cancel
         </Button>
@@ -108,7 +108,7 @@ export function RecoverConfirmModal({
         >
           Recover
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

@@ -73,7 +73,7 @@ function RuleTextForm({ typed, keep, onClose, ...change }: RuleTextFormProps) {
         onChange={({ target }) => keep(target.value)}
       />
       {error && <FormMessage role="alert">{error}</FormMessage>}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button waiting={isSaving} onClick={close}>
           Cancel
         </Button>
@@ -85,7 +85,7 @@ function RuleTextForm({ typed, keep, onClose, ...change }: RuleTextFormProps) {
         >
           Save rule
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

@@ -66,12 +66,12 @@ export function InputReader({ api, runId, file, onClose }: InputReaderProps) {
           ))}
         </div>
       )}
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         {status === 'loading' && <Button onClick={reading.pause}>Cancel loading</Button>}
         {status === 'paused' && <Button onClick={reading.resume}>Continue loading</Button>}
         {status === 'error' && <Button onClick={reading.resume}>Retry</Button>}
         <Button onClick={onClose}>Close</Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

@@ -45,7 +45,7 @@ export function RetryDialog({ snapshot, commands, onClose }: RetryDialogProps) {
           again.
         </CheckBox>
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
@@ -57,7 +57,7 @@ export function RetryDialog({ snapshot, commands, onClose }: RetryDialogProps) {
           >
             Retry From Failed
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -69,7 +69,7 @@ export function TestRunDialog(props: TestRunDialogProps) {
           }}
         />
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
@@ -81,7 +81,7 @@ export function TestRunDialog(props: TestRunDialogProps) {
           >
             Run
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -45,12 +45,12 @@ function SecretDialog({ label, secret, onClose }: SecretDialogProps) {
         <p>Store this key now. It cannot be displayed again.</p>
         <p role="status">{status}</p>
       </div>
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button onClick={() => void copy()}>Copy</Button>
         <Button variant="primary" onClick={onClose}>
           Done
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

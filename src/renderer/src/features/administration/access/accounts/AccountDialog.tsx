@@ -108,7 +108,7 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
           value={password}
           onChange={({ target }) => setPassword(target.value)}
         />
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button
             loading={isSaving && running === 'reset'}
             waiting={isSaving}
@@ -125,7 +125,7 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
           >
             Set password
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -46,7 +46,7 @@ function ReviewDialog(review: AccessReview) {
         ))}
       </dl>
       <ReviewStatus {...review} />
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <p>{!error && 'Nothing changes until you confirm.'}</p>
         {phase === 'blocked' && needsContext(preview) && (
           <Button onClick={() => void checkImpact()}>Retry impact check</Button>
@@ -64,7 +64,7 @@ function ReviewDialog(review: AccessReview) {
         >
           Confirm change
         </Button>
-      </footer>
+      </div>
     </AppModal>
   )
 }

@@ -58,14 +58,14 @@ export function RoleNameDialog(props: RoleNameDialogProps) {
         />
         {requireScope && <ScopeChoice scope={scope} onChange={setScope} />}
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isBusy} onClick={onClose}>
             Cancel
           </Button>
           <SaveButton type="submit" isSaving={isBusy} isChanged={isChanged} problem={problem}>
             Review Role
           </SaveButton>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

@@ -94,7 +94,7 @@ export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
         onRetry={list.refresh}
       />
       <PageTurner {...list} previous="Previous Spaces" next="Next Spaces" />
-      <footer className="app-modal-actions">
+      <div className="app-modal-actions">
         <Button waiting={isBusy} onClick={review.discard}>
           Cancel
         </Button>
@@ -106,7 +106,7 @@ export function RoleSpacesDialog(props: RoleSpacesDialogProps) {
         >
           Review changes
         </SaveButton>
-      </footer>
+      </div>
     </AppModal>
   )
 }

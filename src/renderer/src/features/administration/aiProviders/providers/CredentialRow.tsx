@@ -83,7 +83,7 @@ function CredentialDialog(props: CredentialDialogProps) {
           isSaving={isSaving}
           onChange={(part) => setDraft({ ...draft, ...part })}
         />
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={onClose}>
             Cancel
           </Button>
@@ -95,7 +95,7 @@ function CredentialDialog(props: CredentialDialogProps) {
           >
             Save credential
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )

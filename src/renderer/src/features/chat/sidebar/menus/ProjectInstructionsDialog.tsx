@@ -79,7 +79,7 @@ export function ProjectInstructionsDialog({
           </FormMessage>
         )}
         {error && <FormMessage role="alert">{error}</FormMessage>}
-        <footer className="app-modal-actions">
+        <div className="app-modal-actions">
           <Button waiting={isSaving} onClick={close}>
             Cancel
           </Button>
@@ -94,7 +94,7 @@ export function ProjectInstructionsDialog({
           >
             Save
           </Button>
-        </footer>
+        </div>
       </form>
     </AppModal>
   )
