@@ -35,6 +35,13 @@ beforeAll(async () => {
   // It begins with an overview of all windows.
   const hide = { path: '/org/gnome/Shell', interface: 'org.gnome.Shell', member: 'Eval' }
   await bus.invoke({ ...SHELL, ...hide, signature: 's', body: ['Main.overview.hide()'] })
+  await bus.invoke({
+    ...SPOKEN_DESKTOP,
+    ...PROPERTIES,
+    member: 'Set',
+    signature: 'ssv',
+    body: IS_OFF,
+  })
   vi.stubEnv('DISPLAY', shell.display)
   vi.stubEnv('XAUTHORITY', shell.authority)
   vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0')
@@ -86,6 +93,10 @@ async function startShell(env: Record<string, string>) {
 
 const SHELL = { destination: 'org.gnome.Shell' }
 
+const PROPERTIES = { interface: 'org.freedesktop.DBus.Properties' }
+const SPOKEN_DESKTOP = { destination: 'org.a11y.Bus', path: '/org/a11y/bus' }
+const IS_OFF = ['org.a11y.Status', 'IsEnabled', ['b', false]]
+
 /** Red, green and blue of each point in a part of the screen. */
 async function coloursAt(left: number, top: number, width: number, height: number) {
   const file = join(home, 'picture.png')
@@ -114,6 +125,23 @@ it('says where the keys for dictation are not heard', async () => {
   await goTo('/settings?section=speech')
   await program.page.getByText('On Wayland the shortcut is heard only').waitFor()
   await goTo('/')
+})
+
+it('can be read by a screen reader that is switched on while it runs', async () => {
+  const call = { ...SPOKEN_DESKTOP, interface: 'org.a11y.Bus', member: 'GetAddress' }
+  const spoken = createClient({ busAddress: String(await bus.invoke(call)) })
+  endings.push(() => spoken.connection.end())
+  const programs = (await spoken.invoke({
+    destination: 'org.a11y.atspi.Registry',
+    path: '/org/a11y/atspi/accessible/root',
+    interface: 'org.a11y.atspi.Accessible',
+    member: 'GetChildren',
+  })) as [destination: string, path: string][]
+  const names = programs.map(([destination, path]) => {
+    const name = { member: 'Get', signature: 'ss', body: ['org.a11y.atspi.Accessible', 'Name'] }
+    return spoken.invoke({ destination, path, ...PROPERTIES, ...name })
+  })
+  expect(JSON.stringify(await Promise.all(names))).toContain('Chrom')
 })
 
 it('can be ended from its window where no panel shows its icon', async () => {

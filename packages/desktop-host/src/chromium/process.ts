@@ -55,8 +55,14 @@ const DARK = { flags: ['--force-dark-mode'], env: { GTK_THEME: 'Adwaita:dark' } 
 function run(executable: string, flags: readonly string[], isDark: boolean) {
   const look = isDark ? DARK : { flags: [], env: {} }
   const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
-    // A crash dump holds what the page held, so it finds no folder.
-    env: { ...process.env, ...look.env, CHROME_CONFIG_HOME: '/dev/null' },
+    env: {
+      // People switch on their screen reader at any time, and the browser looks for one only when it starts.
+      ACCESSIBILITY_ENABLED: '1',
+      ...process.env,
+      ...look.env,
+      // A crash dump holds what the page held, so it finds no folder.
+      CHROME_CONFIG_HOME: '/dev/null',
+    },
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A group of its own: Ctrl+C in a terminal must not take the windows before the program ends.
     detached: true,
