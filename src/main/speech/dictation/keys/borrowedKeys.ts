@@ -66,7 +66,7 @@ export function createBorrowedKeys({ lent, host, clock, own }: BorrowedKeysDeps)
       title: 'One more question',
       message: 'Your desktop asks next whether Loomwell may write for you.',
       detail:
-        'To put what you say into other programs, it presses the keys for pasting. Your desktop calls this “remote interaction”: switch it on there and choose “Share”.',
+        'To put what you say into other programs, it presses the keys for pasting. Your desktop calls this “remote interaction” or “remote control”: allow it there and choose “Share”.',
       buttons: ['Continue'],
       defaultButton: 0,
       cancelButton: 0,
