@@ -2,12 +2,9 @@ import { useEffect, useRef } from 'react'
 import { useChatProjects, useChats } from '@renderer/features/chat'
 import { useAuth } from '@renderer/features/signIn'
 
-/**
- * Reads chats and their projects again after a lost connection: what happened meanwhile was not heard,
- * and what was opened meanwhile could not be read.
- */
+/** Reads chats and their projects again after a lost connection: what happened meanwhile was not heard. */
 export function useListsAfterReconnect(hasLists: boolean) {
-  const { refreshChatConversations, retryOpening } = useChats()
+  const { refreshChatConversations } = useChats()
   const { refreshChatProjects } = useChatProjects()
   const { appConnectionStatus } = useAuth()
   const state = hasLists ? appConnectionStatus?.state : undefined
@@ -19,6 +16,5 @@ export function useListsAfterReconnect(hasLists: boolean) {
     wasLost.current = false
     void refreshChatProjects()
     void refreshChatConversations()
-    void retryOpening()
-  }, [state, refreshChatConversations, refreshChatProjects, retryOpening])
+  }, [state, refreshChatConversations, refreshChatProjects])
 }

@@ -45,6 +45,7 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
   async function renew(asked: AgentRunApproval, conversationId: string) {
     const key = keyOf(asked)
     for (let attempt = 0; awaited === key && !signal.aborted; attempt += 1) {
+      const waits = untilReturn(clock)
       const before = approvals.get(key)
       try {
         const whole = await read(asked, conversationId)
@@ -54,7 +55,7 @@ export function createApprovalReader({ transport, clock, signal, onRead }: Appro
         if (!before) approvals.set(key, { ...asked, isPartial: true })
         if (!signal.aborted) onRead()
       }
-      await sleep(untilReturn(clock), backoff(attempt, WAITS), signal).catch(() => undefined)
+      await sleep(waits, backoff(attempt, WAITS), signal).catch(() => undefined)
     }
   }
 

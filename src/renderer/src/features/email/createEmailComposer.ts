@@ -178,6 +178,7 @@ export function createEmailComposer({
     const reading = nextReading(signal)
     for (let attempt = 1; !reading.aborted; attempt += 1) {
       const isLast = attempt >= attempts
+      const waits = untilReturn(clock)
       try {
         if (await readOnce(wanted, isLast, reading)) return
       } catch (failure) {
@@ -186,7 +187,7 @@ export function createEmailComposer({
         if (isLast && isFinalFailure(failure)) return
       }
       const wait = isLast ? backoff(attempt - attempts, RETRY) : POLL_MS
-      await sleep(untilReturn(clock), wait, reading).catch(() => undefined)
+      await sleep(waits, wait, reading).catch(() => undefined)
     }
   }
 

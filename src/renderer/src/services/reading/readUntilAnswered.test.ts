@@ -2,8 +2,9 @@ import { LW_ERROR_MARKER } from '@shared/bridge'
 import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { createTestClock } from '@shared/testing/testClock'
+import { returns } from '../session/returns'
 import { signInTo } from '../session/testing/signIn'
 import { readUntilAnswered } from './readUntilAnswered'
 import { createScheduleClient } from '../loomwell/schedules/scheduleClient'
@@ -87,6 +88,21 @@ it.each([
     await time.advance(1000)
   }
   expect(asked.filter((command) => command === 'broken').length).toBeLessThan(8)
+})
+
+it('asks at once for what was lost on its way before the deployment came back', async () => {
+  const time = createTestClock()
+  let lose = () => {}
+  const read = vi.fn(() => new Promise((_, reject) => (lose = () => reject(new Error('lost')))))
+  void readUntilAnswered(read, new AbortController().signal, time)
+  for (let attempt = 0; attempt < 9; attempt += 1) {
+    lose()
+    await time.advance(60_000)
+  }
+  returns.dispatch(deployment.origin)
+  lose()
+  await time.advance(1000)
+  expect(read).toHaveBeenCalledTimes(11)
 })
 
 it('stops when nobody waits for the answer any more', async () => {

@@ -36,6 +36,7 @@ export async function readUntilAnswered<T>(
   clock: Clock = systemClock,
 ): Promise<T> {
   for (let attempt = 0; ; attempt += 1) {
+    const waits = untilReturn(clock)
     let pauseMs: number
     try {
       const answer = await read()
@@ -47,7 +48,7 @@ export async function readUntilAnswered<T>(
       pauseMs = pauseAskedFor(failure)
     }
     // Whoever was sent away at the same time comes back at slightly different ones.
-    await sleep(pauseMs ? clock : untilReturn(clock), pauseMs + backoff(attempt, WAITS), signal)
+    await sleep(pauseMs ? clock : waits, pauseMs + backoff(attempt, WAITS), signal)
   }
 }
 

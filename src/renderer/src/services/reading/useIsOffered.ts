@@ -26,7 +26,7 @@ export function useIsOffered(
       throw failure
     }
   }
-  const revision = useEventCount('focus', 'online', ...(changedBy ? [changedBy] : []))
+  const revision = useEventCount('focus', ...(changedBy ? [changedBy] : []))
   const load = connection && ((signal: AbortSignal) => read(connection, signal))
   return useResource(load, { connection, revision, pollMs }).data
 }

@@ -21,24 +21,34 @@ export function watchReturns(apiBase: string, clock: Clock) {
   }
 }
 
-/** For whatever asks again after a failure: its waits end as soon as a deployment is back. */
-export const untilReturn = (clock: Clock): Clock => ({
-  ...clock,
-  after(ms, run) {
-    const finish = () => {
-      end()
-      run()
-    }
-    let cancel = clock.after(ms, finish)
-    const stopListening = returns.listen(() => {
-      stopListening()
-      cancel()
-      cancel = clock.after(Math.random() * Math.min(ms, SPREAD_MS), finish)
-    })
-    function end() {
-      stopListening()
-      cancel()
-    }
-    return end
-  },
-})
+let count = 0
+returns.listen(() => void (count += 1))
+
+/**
+ * For whatever asks again after a failure: its waits end as soon as a deployment is back. Call it before the request:
+ * one that was lost on its way is given up long after that, and then waits no more.
+ */
+export function untilReturn(clock: Clock): Clock {
+  const before = count
+  return {
+    ...clock,
+    after(ms, run) {
+      const finish = () => {
+        end()
+        run()
+      }
+      const finishSoon = () => clock.after(Math.random() * Math.min(ms, SPREAD_MS), finish)
+      let cancel = count === before ? clock.after(ms, finish) : finishSoon()
+      const stopListening = returns.listen(() => {
+        stopListening()
+        cancel()
+        cancel = finishSoon()
+      })
+      function end() {
+        stopListening()
+        cancel()
+      }
+      return end
+    },
+  }
+}

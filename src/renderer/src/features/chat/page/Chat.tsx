@@ -8,7 +8,6 @@ import { classNames } from '@renderer/kit/controls/classNames'
 import { painted } from '@renderer/kit/lib/nextFrame'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
-import { useOnlineStatus } from '@renderer/services/workspace/useOnlineStatus'
 import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
 import { chatOnScreen } from '../approvals/approvedChats'
 import { ChatApprovalsScope, PendingApprovals } from '../approvals/ChatApprovalsScope'
@@ -53,11 +52,6 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   const { isDragActive, dropHandlers, files } = useChatFileDrop(key)
   const isNew = !hasMessages && !isUnread
   const isStart = isNew && !isEmbedded
-
-  const isOnline = useOnlineStatus()
-  useEffect(() => {
-    if (isOnline) void chat.retryOpening()
-  }, [chat, isOnline])
 
   useEffect(() => {
     const catchUp = () => void chat.catchUp()

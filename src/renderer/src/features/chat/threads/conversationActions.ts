@@ -14,6 +14,7 @@ import type { NavigateOptions } from '@renderer/kit/router/pageHistory'
 import type { ConversationSummary } from '@renderer/services/loomwell/chats/conversationSummary'
 import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
 import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { untilReturn } from '@renderer/services/session/returns'
 import type { WorkspacePorts } from '@renderer/services/workspace/workspacePorts'
 import { laterMs } from '../turns/readUntil'
 import type { ChatThreadController, ChatThreadState } from './chatSessionTypes'
@@ -150,6 +151,7 @@ export function createConversationActions(
     const current = connection()
     if (!current) return
     const signal = opening(current.session.signal)
+    const waits = untilReturn(current.clock)
     try {
       const client = createChatClient(current.transport)
       const follower = turns.of(thread.key)
@@ -179,7 +181,7 @@ export function createConversationActions(
         await readConversation(id, thread)
       }
       if (isFinalFailure(failure)) return
-      sleep(current.clock, laterMs(failures), signal).then(
+      sleep(waits, laterMs(failures), signal).then(
         () => readConversation(id, thread, failures + 1, forget),
         () => undefined, // Something else was opened, or somebody was quicker.
       )

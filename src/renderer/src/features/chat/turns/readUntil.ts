@@ -24,8 +24,10 @@ export async function readUntil(
   isWanted: (conversation: ChatConversation, attempt: number) => boolean,
   signal: AbortSignal,
 ): Promise<ChatConversation | null> {
+  let waits = untilReturn(clock)
   for (let attempt = 0; ; attempt += 1) {
-    await sleep(untilReturn(clock), waitMs(attempt), signal)
+    await sleep(waits, waitMs(attempt), signal)
+    waits = untilReturn(clock)
     try {
       const conversation = await port.read(signal)
       signal.throwIfAborted()

@@ -128,11 +128,8 @@ export function createSpacesTree(connection: Connection): SpacesTree {
         }),
         onNodeChange(noticeChange),
       ]
-      // Whoever has a network again does not wait for the next attempt.
-      globalThis.window?.addEventListener('online', readAll)
       return () => {
         isFollowing = false
-        globalThis.window?.removeEventListener('online', readAll)
         ends.forEach((end) => end())
       }
     },

@@ -136,6 +136,7 @@ export function createRunFollower(
   /** What comes later waits for it, however long the deployment is away. Fails when the stream ends. */
   async function readMissing(gap: FetchRest, signal: AbortSignal): Promise<AgentRunWireInput> {
     for (let attempt = 1; ; attempt += 1) {
+      const waits = untilReturn(clock)
       try {
         return { kind: 'rest_page', value: await readPage(gap, signal) }
       } catch (error) {
@@ -144,7 +145,7 @@ export function createRunFollower(
         setConnection('offline')
         options.onError?.(error)
       }
-      await sleep(untilReturn(clock), backoff(attempt, READ_AGAIN), signal)
+      await sleep(waits, backoff(attempt, READ_AGAIN), signal)
     }
   }
 
