@@ -58,6 +58,7 @@ export function createKeptDrafts(storage?: DraftStorage, clock: Clock = systemCl
     savedAt = clock.monotonic()
     return cancelSave === null
   }
+
   function change(next: KeptDraft[]) {
     drafts = next
     if (!storage || cancelSave) return
