@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { eventually } from '../support/eventually'
-import { PAGE_ORIGIN, startHost, type TestHost } from './support'
+import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
 
 let test: TestHost
 let window: HostWindow
@@ -17,7 +17,10 @@ beforeEach(async () => {
   asked = []
   window.onOpenRequest((url) => asked.push(url))
 })
-afterEach(() => window.close())
+afterEach(() => {
+  vi.unstubAllEnvs()
+  window.close()
+})
 
 const hasClosed = (one: HostWindow) => new Promise<void>((resolve) => one.onClosed(resolve))
 
@@ -202,11 +205,30 @@ it('leaves keys and clicks to the page before it takes what the browser would do
   ])
 })
 
-it('writes times as they are written where the person lives', async () => {
+it('writes times as they are written where the person lives, also in documents', async () => {
   vi.stubEnv('LC_ALL', 'de_DE.UTF-8')
-  const other = await test.openWindow().finally(() => vi.unstubAllEnvs())
+  const other = await test.openWindow()
   const time = `new Date(2027, 0, 4, 15).toLocaleTimeString(undefined, { timeStyle: 'short' })`
   expect(await test.run(other, time)).toBe('15:00')
+  await test.run(
+    other,
+    `(async () => {
+      const html = \`<script>onmessage = () => parent.postMessage(${time}, '*')</script>\`
+      globalThis.framedPages = new Map([['key', html]])
+      const frames = [0, 1].map(() => document.createElement('iframe'))
+      for (const frame of frames) {
+        frame.src = '${DOCUMENTS}key'
+        document.body.append(frame)
+        await new Promise((resolve) => (frame.onload = resolve))
+      }
+      frames[0].remove()
+    })()`,
+  )
+  const timeInFrame = `new Promise((resolve) => {
+    onmessage = ({ data }) => resolve(data)
+    frames[0].postMessage('', '*')
+  })`
+  await eventually(async () => expect(await test.run(other, timeInFrame)).toBe('15:00'))
   other.close()
 })
 

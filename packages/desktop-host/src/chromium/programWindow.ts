@@ -14,7 +14,7 @@ import {
   type WindowRules,
 } from './requests'
 import { readFramedPage, readHeldFile } from './strangers'
-import { ChromiumWindow, navigate } from './window'
+import { ChromiumWindow, followLocale, navigate } from './window'
 
 export interface ProgramWindowDeps {
   browser: Browser
@@ -30,6 +30,7 @@ const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
+  private readonly frames = new Set<ProtocolSession>()
   private readonly mayReload = createRecovery()
 
   constructor(
@@ -95,7 +96,7 @@ export class ProgramWindow extends ChromiumWindow {
     protocol: ProtocolConnection,
     rules: WindowRules,
     source: string,
-    requester: Exclude<Requester, 'worker'>,
+    requester: Requester,
   ) {
     session.on('Page.windowOpen', ({ url, userGesture }) => {
       if (userGesture) this.requestOpening(url)
@@ -133,7 +134,13 @@ export class ProgramWindow extends ChromiumWindow {
     frameId: string,
   ) {
     const script = wrapScript(this.deps.rules.pages().bridgeScript, false)
-    await frame.send('Page.enable')
+    this.frames.add(frame)
+    frame.onEnded(() => {
+      this.frames.delete(frame)
+      // Frames can share a process, which follows the locale only as long as the frame that asked for it is there.
+      this.frames.forEach(followLocale)
+    })
+    await Promise.all([frame.send('Page.enable'), followLocale(frame)])
     const requester = rules.letterFrames.has(frameId) ? 'letter' : 'frame'
     await this.guard(frame, protocol, rules, script, requester)
   }

@@ -50,7 +50,7 @@ export const kindOf = ({ width, height, minWidth = width, minHeight = height }: 
  * Lets a page write dates and times as they are written where the person lives. By itself, the browser does so only in
  * languages that are installed with it: on Debian, everybody would read "3:00 PM".
  */
-async function followLocale(page: ProtocolSession) {
+export async function followLocale(page: ProtocolSession) {
   const { LC_ALL, LC_TIME, LANG = '' } = process.env
   const [locale = ''] = (LC_ALL || LC_TIME || LANG).split(/[.@]/)
   if (!locale.includes('_')) return
