@@ -4,7 +4,7 @@ import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { Select } from '@renderer/kit/controls/Select'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
-import { Link, useLocation } from '@renderer/kit/router/Router'
+import { Link } from '@renderer/kit/router/Router'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import type { WorkflowWorkspaceApi } from '@renderer/services/loomwell/workflows/workspaceApi'
@@ -46,8 +46,7 @@ interface WorkflowFlowLogProps {
 /** The runs of one workflow or of all, the newest first. */
 export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
   const { api, workflowId, workflows, toolsHost, isRunUncertain } = props
-  const { pathname, search: query } = useLocation()
-  const { search, status, pages, set } = useListQuery(NAMES)
+  const { search, status, pages, set, back } = useListQuery(NAMES)
   const asked = JSON.stringify([search, status, pages])
   const { data, error, loading, refresh } = useResource(
     async (signal) => {
@@ -70,7 +69,6 @@ export function WorkflowFlowLog(props: WorkflowFlowLogProps) {
       pollMs: POLL_MS,
     },
   )
-  const back = pathname + (query || '?')
   const titles = new Map(workflows?.map(({ id, title }) => [id, title]))
   const isFiltered = search !== '' || status !== 'all'
   useSeenRuns(isRunUncertain ? undefined : data?.runs)

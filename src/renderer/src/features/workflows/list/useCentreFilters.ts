@@ -9,8 +9,6 @@ export function useCentreFilters() {
   return {
     ...useListQuery(NAMES),
     view: params.get('view') === 'log' ? ('log' as const) : ('workflows' as const),
-    /** The address of the list as it is now. */
-    back: `/workflows${params.size > 0 ? `?${params}` : ''}`,
     show(view: string) {
       const next = new URLSearchParams(params)
       if (view === 'log') next.set('view', view)
