@@ -98,6 +98,7 @@ it('begins nothing when it is ended while it starts', async () => {
 
 it('says why it cannot start where it may not write', async () => {
   const host = createTestHost({ applicationData: folder })
+  vi.stubEnv('TMPDIR', folder)
   const refusal = Object.assign(new Error('EROFS: read-only file system'), { code: 'EROFS' })
   vi.spyOn(host.app, 'lockSingleInstance').mockRejectedValue(refusal)
   const pages = { directory: '/pages', bridgeScript: '' }
@@ -106,6 +107,7 @@ it('says why it cannot start where it may not write', async () => {
   expect(host.log.of('dialogs.showMessage')).toMatchObject([
     [{ detail: expect.stringContaining('may not write to its folder') }, null],
   ])
+  vi.unstubAllEnvs()
   expect(host.windows.all()).toEqual([])
 })
 
