@@ -83,9 +83,9 @@ it.each([
   expect(asked.filter((command) => command === 'documents')).toHaveLength(30)
 
   wait('broken')
-  for (let second = 0; second < 60; second += 1) {
+  for (let count = 0; count < 12; count += 1) {
     await askForHealth()
-    await time.advance(1000)
+    await time.advance(5000)
   }
   expect(asked.filter((command) => command === 'broken').length).toBeLessThan(8)
 })

@@ -11,13 +11,13 @@ const SPREAD_MS = 1000
 
 /** Hears of every request to a deployment whether it was reached. */
 export function watchReturns(apiBase: string, clock: Clock) {
-  let awaySince: number | null = null
+  /** The first and the last request that has failed since one was answered. */
+  let failures: { first: number; last: number } | null = null
   return (isReached: boolean) => {
-    const since = awaySince
-    awaySince = isReached ? null : (since ?? clock.monotonic())
-    if (isReached && since !== null && clock.monotonic() - since >= BREAK_MS) {
-      returns.dispatch(apiBase)
-    }
+    const known = failures
+    const now = clock.monotonic()
+    failures = isReached ? null : { first: known?.first ?? now, last: now }
+    if (isReached && known && known.last - known.first >= BREAK_MS) returns.dispatch(apiBase)
   }
 }
 
