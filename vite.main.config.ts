@@ -45,7 +45,7 @@ const partsWhenUsed: Plugin = {
       : null,
 }
 
-/** How desktops show the program while it runs from here. An installed one brings its own. */
+/** For questions of the program. Desktops show it by this picture, too, while it runs from here. */
 const icon: Plugin = {
   name: 'icon',
   generateBundle() {
@@ -59,12 +59,7 @@ const sample = { sample: at('packages/sample-deployment/src/serve.ts') }
 
 /** The programs that Node.js runs: the main process, the speech engine and the sample deployment. */
 export default defineConfig({
-  plugins: [
-    speechLauncher,
-    commonModules,
-    partsWhenUsed,
-    ...(process.env.LOOMWELL_RELEASE_CHANNEL ? [] : [icon]),
-  ],
+  plugins: [speechLauncher, commonModules, partsWhenUsed, icon],
   resolve: { alias },
   define,
   ssr: { noExternal: true, external: NATIVE },

@@ -24,6 +24,7 @@ const host = createDesktopHost({
   name: releaseIdentity.protocol,
   productName: releaseIdentity.productName,
   icon: isReleaseBuild ? releaseIdentity.protocol : built('icon.png'),
+  dialogIcon: built('icon.png'),
   version,
   isPackaged: isReleaseBuild,
   browser: process.env.LOOMWELL_BROWSER,

@@ -25,6 +25,8 @@ export interface DesktopHostOptions {
   productName: string
   /** A picture file, or the name of a picture that is installed for the desktop. */
   icon?: string
+  /** A picture file for the windows of its questions. Those with a page show the page's own. */
+  dialogIcon?: string
   version: string
   isPackaged: boolean
   /** The browser that draws the windows; found on the path when left out. */
@@ -69,6 +71,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
       setTimeout(() => app.end(1), TOLD_MS)
     },
     developerTools: !isPackaged,
+    dialogIcon: options.dialogIcon,
     executable: options.browser,
     extraArguments: isPackaged ? [] : options.browserArguments,
   })

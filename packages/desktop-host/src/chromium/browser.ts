@@ -23,6 +23,7 @@ export interface BrowserOptions {
   onLost: (cause: unknown) => void
   /** Whether a person may look into the pages. */
   developerTools: boolean
+  dialogIcon?: string
   executable?: string
   extraArguments?: readonly string[]
 }
@@ -37,6 +38,7 @@ export interface OpenedWindow {
 
 export interface Browser {
   readonly pageTheme: PageTheme
+  readonly dialogIcon?: string
   processId(): Promise<number>
   /**
    * The window is empty and waits for its first document. The browser remembers a place on the screen
@@ -245,6 +247,7 @@ export function createBrowser(options: BrowserOptions): Browser {
 
   return {
     pageTheme,
+    dialogIcon: options.dialogIcon,
     processId,
     openUnseen(kind, hide) {
       const window = unseen.then(() => openHidden(kind, hide))

@@ -1,7 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { WindowSize } from '../../host'
 import type { Browser, OpenedWindow } from '../browser'
-import type { Theme } from '../pageTheme'
 import { centre } from '../placement'
 import { navigate, workAreaAround, type ChromiumWindow } from '../window'
 import style from './style.html?raw'
@@ -38,7 +38,7 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   if (dialog.parent?.isDestroyed) close(window)
   try {
     // What cannot be shown cannot be answered; the person may also close it before it is complete.
-    present(window, dialog, browser.pageTheme.current()).catch(() => close(window))
+    present(window, dialog, browser).catch(() => close(window))
     return await answered
   } finally {
     stopFollowing?.()
@@ -47,9 +47,13 @@ export async function showDialogWindow(browser: Browser, dialog: DialogPage): Pr
   }
 }
 
-async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
+async function present(
+  window: OpenedWindow,
+  dialog: DialogPage,
+  { pageTheme, dialogIcon }: Browser,
+) {
   const { page, targetId } = window
-  const look = style.replace('light dark', theme)
+  const look = style.replace('light dark', pageTheme.current())
   await Promise.all([
     // Until its page comes, the window would show the theme that the browser was started with.
     page.send('Page.setDocumentContent', { frameId: targetId, html: look }),
@@ -64,7 +68,9 @@ async function present(window: OpenedWindow, dialog: DialogPage, theme: Theme) {
     place(window, dialog),
   ])
   await page.send('Runtime.runIfWaitingForDebugger')
-  const html = dialog.html.replace('<!-- style.html -->', look)
+  const icon = dialogIcon ? await readFile(dialogIcon, 'base64').catch(() => '') : ''
+  const head = `<link rel="icon" href="data:image/png;base64,${icon}" />${look}`
+  const html = dialog.html.replace('<!-- style.html -->', head)
   await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
   await fit(window)
   await page.send('Page.bringToFront')
