@@ -3,11 +3,11 @@ import { classNames } from './classNames'
 import './ListItemCard.css'
 
 export interface ListItemCardProps {
+  /** Whether it is the one shown beside the list; absent where nothing is. */
   selected?: boolean
   onSelect?: () => void
   tooltip?: string
   ariaLabel?: string
-  ariaPressed?: boolean
   /** A control at the end of the card, shown while the pointer or the focus is on it. */
   action?: ReactNode
   className?: string
@@ -16,11 +16,10 @@ export interface ListItemCardProps {
 
 /** One entry of the list beside a page. */
 export function ListItemCard({
-  selected = false,
+  selected,
   onSelect,
   tooltip,
   ariaLabel,
-  ariaPressed,
   action,
   className,
   children,
@@ -35,7 +34,8 @@ export function ListItemCard({
         className="list-item-card-button"
         title={tooltip}
         aria-label={ariaLabel}
-        aria-pressed={ariaPressed}
+        // Says so at once when it is pressed, which `aria-current` doesn't everywhere.
+        aria-pressed={selected}
         aria-current={selected || undefined}
         onClick={onSelect}
       >

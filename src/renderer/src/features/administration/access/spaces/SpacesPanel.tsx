@@ -61,7 +61,6 @@ export function SpacesPanel() {
         <ListItemCard
           key={space.id}
           selected={space.id === chosen?.id}
-          ariaPressed={space.id === chosen?.id}
           tooltip={space.name}
           onSelect={() => {
             cancel()

@@ -97,7 +97,7 @@ interface RunEntryProps {
 }
 
 const RunEntry = ({ run, isOpen, onOpen }: RunEntryProps) => (
-  <ListItemCard selected={isOpen} ariaPressed={isOpen} onSelect={onOpen}>
+  <ListItemCard selected={isOpen} onSelect={onOpen}>
     <b>{run.status.replaceAll('_', ' ')}</b>
     <span>
       {run.accepted_at && dateAndTime.format(new Date(run.accepted_at))} ·{' '}
