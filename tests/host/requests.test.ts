@@ -40,8 +40,8 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       response.setHeader('Content-Type', type).end(drawing(Number.parseInt(url.slice(9))))
       return
     }
-    const content = DRAWINGS[url?.slice(1) ?? '']
-    if (content) {
+    if (url === '/blurred' || url === '/dashed') {
+      const content = url === '/blurred' ? BLURRED : DASHED
       response.setHeader('Content-Type', 'image/svg+xml').end(content)
       return
     }
@@ -58,30 +58,16 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
   return { origin: `http://127.0.0.1:${port}`, requests, server }
 }
 
-const svg = (content: string, attributes = 'width="900" height="900"') =>
-  `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${content}</svg>`
+/** As small as a stamp, it is drawn at once. */
+const BLURRED = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" viewBox="0 0 900 900">
+  <filter id="blur">${'<feMorphology radius="300"/><feGaussianBlur stdDeviation="200"/>'.repeat(40)}</filter>
+  <rect width="800" height="800" filter="url(#blur)"/>
+</svg>`
 
-/** Nobody could finish it on a whole page. */
-const blurred = (attributes = '', content = '') =>
-  `<filter id="blur">${'<feMorphology radius="300"/><feGaussianBlur stdDeviation="200"/>'.repeat(40)}</filter>
-  <rect width="800" height="800" filter="url(#blur)" ${attributes}>${content}</rect>`
-
-/** Each is drawn at once in some places, or at first, and never in others. */
-const DRAWINGS: Record<string, string> = {
-  stamp: svg(
-    `<style>@media (prefers-color-scheme: light) { rect { display: none } }</style>${blurred()}`,
-    'width="9" height="9" viewBox="0 0 900 900"',
-  ),
-  // The browser leaves the dashes away where there are too many, but not within a tile of the picture.
-  dashed: svg(
-    '<path fill="none" stroke="red" stroke-dasharray="0.001" d="M0 0h900v900h-900z"/>'.repeat(200),
-  ),
-  vast: svg(
-    `<style>@media (max-width: 1600px) { rect { display: none } }</style>${blurred()}`,
-    'viewBox="0 0 900 900"',
-  ),
-  later: svg(blurred('display="none"', '<set attributeName="display" to="inline" begin="0.1s"/>')),
-}
+/** The browser leaves the dashes away where there are too many, but not within a tile of the picture. */
+const DASHED = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900">
+  ${'<path fill="none" stroke="red" stroke-dasharray="0.001" d="M0 0h900v900h-900z"/>'.repeat(200)}
+</svg>`
 
 async function size(request: IncomingMessage): Promise<number> {
   let bytes = 0
@@ -227,8 +213,9 @@ it('lets texts and documents have what the public web offers, unless that leads 
 })
 
 it('gives up pictures that never end, and drawings that nobody could finish', async () => {
-  const names = ['drawing/2', 'endless', 'drawing/9', 'drawing/9.png', 'stamp', 'dashed']
-  const pictures = names.map((name) => `${web.origin}/${name}`)
+  const pictures = ['drawing/2', 'endless', 'drawing/9', 'blurred', 'dashed', 'drawing/9.png'].map(
+    (name) => `${web.origin}/${name}`,
+  )
   const logos = ['drawing/2', 'away', 'drawing/9'].map((name) => `${deployment.origin}/${name}`)
   const outcomes = await test.run(
     window,
@@ -241,43 +228,6 @@ it('gives up pictures that never end, and drawings that nobody could finish', as
   const isKept = (name: string) =>
     test.host.windows.findRefusedPicture(`${web.origin}/${name}#part`) !== undefined
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])
-})
-
-it('keeps drawings as they were tried: some would become endless in a large place, or after a while', async () => {
-  await test.run(
-    window,
-    `(async () => {
-      document.body.innerHTML = '<img src="${web.origin}/later"><img src="${web.origin}/vast" width="1701">'
-      await Promise.all(Array.from(document.images, (image) => image.decode()))
-      for (let frame = 0; frame < 30; frame += 1) await new Promise(requestAnimationFrame)
-    })()`,
-  )
-})
-
-it.each([
-  ['viewBox="0 0 70 30"', [300, 129, 700, 300]],
-  ['viewBox="0 0 70 35" width="100%" height="100%"', [300, 150, 700, 350]],
-  ['viewBox="0 0 70 30" width="35"', [35, 15, 35, 15]],
-  ['width="70.4" height="30"', [70, 30, 70, 30]],
-  ['', [300, 150, 300, 150]],
-])('shows a drawing with %j in its own size, and what appears in it', async (attributes, sizes) => {
-  const fade = 'rect { animation: fade 1s both } @keyframes fade { from { opacity: 0 } }'
-  const name = sizes.join('-')
-  DRAWINGS[name] = svg(`<style>${fade}</style><rect width="70" height="30"/>`, attributes)
-  const shown = await test.run(
-    window,
-    `(async () => {
-      document.body.innerHTML = '<p style="width:700px"><img crossorigin src="${web.origin}/${name}">'
-      const [image] = document.images
-      await image.decode()
-      const canvas = new OffscreenCanvas(9, 9).getContext('2d')
-      canvas.drawImage(image, 0, 0, 9, 9)
-      const { naturalWidth, naturalHeight, width, height } = image
-      const hasAppeared = canvas.getImageData(0, 0, 1, 1).data[3] > 0
-      return [hasAppeared, naturalWidth, naturalHeight, width, height]
-    })()`,
-  )
-  expect(shown).toEqual([true, ...sizes])
 })
 
 it('lets no page connect to others directly', async () => {

@@ -24,8 +24,8 @@ it.each([
     opened += 1
     return Promise.reject(new Error('There is no browser.'))
   }
-  const tryPicture = createDrawingTrial({ openHiddenPage } as unknown as Browser)
-  const picture = { type: 'image/svg+xml', bytes: Buffer.from(svg(content)) }
-  expect(await tryPicture(picture)).toBe(trials === 0 ? picture : null)
+  const canBeDrawn = createDrawingTrial({ openHiddenPage } as unknown as Browser)
+  const bytes = Buffer.from(svg(content))
+  expect(await canBeDrawn({ type: 'image/svg+xml', bytes })).toBe(trials === 0)
   expect(opened).toBe(trials)
 })

@@ -2,11 +2,15 @@ import { randomUUID } from 'node:crypto'
 import { gather } from '../gather'
 import { admittedHeaders, redirectTarget } from './admission'
 import type { Browser } from './browser'
-import type { Picture, TryPicture } from './drawings'
+import type { CanBeDrawn } from './drawings'
 import { createHiddenPage } from './hiddenPage'
 import { readStream, type ProtocolEvent, type ProtocolSession } from './protocol'
 import { openStranger } from './strangers'
 
+export interface Picture {
+  type: string
+  bytes: Buffer
+}
 /** Null when there is none, or none that a stranger may have. */
 export type LoadPicture = (url: string) => Promise<Picture | null>
 
@@ -117,27 +121,27 @@ export function createRefusedPictures(): RefusedPictures {
 
 interface PictureRules {
   origin: string
-  tryPicture: TryPicture
+  canBeDrawn: CanBeDrawn
   refusedPictures: RefusedPictures
 }
 
 export async function answerWithPicture(
   session: ProtocolSession,
-  { origin, tryPicture, refusedPictures }: PictureRules,
+  { origin, canBeDrawn, refusedPictures }: PictureRules,
   { requestId, request }: ProtocolEvent<'Fetch.requestPaused'>,
   loading: Promise<Picture | null>,
 ): Promise<void> {
   const picture = await loading.catch(() => null)
-  const shown = picture && (await tryPicture(picture))
-  if (!shown) {
-    if (picture) refusedPictures.keep(request.url, picture)
+  const isRefused = picture !== null && !(await canBeDrawn(picture))
+  if (isRefused) refusedPictures.keep(request.url, picture)
+  if (!picture || isRefused) {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'AccessDenied' })
     return
   }
   await session.send('Fetch.fulfillRequest', {
     requestId,
     responseCode: 200,
-    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: shown.type }]),
-    body: shown.bytes.toString('base64'),
+    responseHeaders: admittedHeaders(origin, [{ name: 'Content-Type', value: picture.type }]),
+    body: picture.bytes.toString('base64'),
   })
 }

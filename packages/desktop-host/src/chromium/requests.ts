@@ -1,6 +1,6 @@
 import type { PageSource } from '../host'
 import { admittedHeaders, isScripted, preflightAnswer, redirectTarget } from './admission'
-import type { TryPicture } from './drawings'
+import type { CanBeDrawn } from './drawings'
 import { answerFromFolder, isPlace } from './pages'
 import {
   answerWithPicture,
@@ -21,7 +21,7 @@ export interface RequestRules {
   pages(): PageSource
   admittedOrigins(): readonly string[]
   loadPicture: LoadPicture
-  tryPicture: TryPicture
+  canBeDrawn: CanBeDrawn
   refusedPictures: RefusedPictures
 }
 

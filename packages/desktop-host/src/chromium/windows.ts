@@ -34,7 +34,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let pages: PageSource | null = null
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
-  const tryPicture = createDrawingTrial(browser)
+  const canBeDrawn = createDrawingTrial(browser)
   const refusedPictures = createRefusedPictures()
 
   const lastPlaces = new Map<string, Point>()
@@ -51,7 +51,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       origin,
       admittedOrigins: () => admittedOrigins(),
       loadPicture: createPictureLoader(browser),
-      tryPicture,
+      canBeDrawn,
       refusedPictures,
       pages() {
         if (!pages) throw new Error('The program has not said where its pages are.')
@@ -126,8 +126,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
       keep(window)
       return createOverlay(window, surfaces, overlayOptions)
     },
-    canBeDrawn: async ({ type, bytes }) =>
-      (await tryPicture({ type, bytes: Buffer.from(bytes) })) !== null,
+    canBeDrawn,
     findRefusedPicture: refusedPictures.find,
     find,
     async closeAll() {
