@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { freshWebSite } from './freshWebSite'
+import { listen } from './listen'
 
 const site = freshWebSite()
 const data = () => site.deployment.data
@@ -21,6 +22,7 @@ it('stops a run that went on although the answer was lost, and continues it only
   const run = newest('Answer warranty requests')
   run.stepMs = null
   const { page, button } = await openRun(run)
+  const heard = await listen(page)
   // A browser tries once more by itself.
   site.deployment.faults.add({ path: /\/continue$/, cut: 'answer', times: 9 })
   await button('Continue').click()
@@ -37,6 +39,8 @@ it('stops a run that went on although the answer was lost, and continues it only
   await page.getByText('Stopped', { exact: true }).first().waitFor()
   const count = (kind: string) => run.events.filter((event) => event.kind === kind).length
   expect([count('run_continued'), count('run_stopped')]).toEqual([1, 1])
+  const states = ['Running', 'Stopping · an in-flight action may finish', 'Stopped']
+  expect((await heard()).filter((text) => states.includes(text))).toEqual(states)
 })
 
 it('says why a run did not obey, and lets people try what is possible now', async () => {

@@ -13,17 +13,11 @@ const ICONS: Partial<Record<string, LucideIcon>> = {
   stopped: Square,
 }
 
-interface RunStatusProps {
-  run: Pick<WorkflowRun, 'status'>
-  /** Says so when it changes. */
-  isAnnounced?: boolean
-}
-
 /** How far a run is, in a word. */
-export function RunStatus({ run: { status }, isAnnounced }: RunStatusProps) {
+export function RunStatus({ run: { status } }: { run: Pick<WorkflowRun, 'status'> }) {
   const Icon = ICONS[status]
   return (
-    <span className={`run-status run-status--${status}`} role={isAnnounced ? 'status' : undefined}>
+    <span className={`run-status run-status--${status}`}>
       {Icon && <Icon />}
       {status === 'running' && <Spinner />}
       {status === 'waiting_for_human' && <i />}

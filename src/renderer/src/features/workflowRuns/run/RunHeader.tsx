@@ -1,7 +1,8 @@
 import { Button } from '@renderer/kit/controls/Button'
+import { SpokenChange } from '@renderer/kit/controls/SpokenLine'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
 import { Link, useNavigate } from '@renderer/kit/router/Router'
-import { nodeTitle, runSourceLabel } from '../runWording'
+import { nodeTitle, RUN_LABEL, runSourceLabel } from '../runWording'
 import { RunDuration } from '../RunDuration'
 import { RunStatus } from '../RunStatus'
 import { WorkflowBack } from '../WorkflowBack'
@@ -24,10 +25,13 @@ interface RunHeaderProps {
   onRefresh(): void
 }
 
+const STOPPING = 'Stopping · an in-flight action may finish'
+
 /** What runs, since when, how far it is, and what can be done about it. */
 export function RunHeader(props: RunHeaderProps) {
-  const { snapshot, back } = props
+  const { snapshot, view, back } = props
   const { graph, run } = snapshot
+  const isStopping = Boolean(run.stop_requested_at) && !view.isOver
   return (
     <header className="run-header">
       <div>
@@ -42,7 +46,8 @@ export function RunHeader(props: RunHeaderProps) {
           {` · Version ${run.version_number} · `}
           <RunDuration run={run} />
         </p>
-        <RunState {...props} />
+        <SpokenChange text={isStopping ? STOPPING : (RUN_LABEL[run.status] ?? '')} />
+        {isStopping ? <span className="run-state">{STOPPING}</span> : <RunState {...props} />}
       </div>
       <RetryNotes {...snapshot} />
     </header>
@@ -117,12 +122,9 @@ function RunState(props: RunHeaderProps) {
   const { current_node_id: current } = run
   const { isBusy, obstacleTo, pending, send } = commands
   const { choices } = view
-  if (run.stop_requested_at && !view.isOver)
-    return <span className="run-state">Stopping · an in-flight action may finish</span>
-  if (choices.length === 0 || !current || hasReviews === null)
-    return <RunStatus run={run} isAnnounced />
+  if (choices.length === 0 || !current || hasReviews === null) return <RunStatus run={run} />
   if (hasReviews) {
-    if (selectedId === current) return <RunStatus run={run} isAnnounced />
+    if (selectedId === current) return <RunStatus run={run} />
     return (
       <Button variant="primary" onClick={() => onSelect(current)}>
         Open review &amp; respond
