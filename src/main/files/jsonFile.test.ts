@@ -41,6 +41,24 @@ it('keeps the old content and leaves nothing behind when the new one cannot be p
   expect(readdirSync(folder)).toEqual(['good.json', 'state.json'])
 })
 
+it('writes over a small file where the disk takes no other one beside it, and never over a larger one', () => {
+  // No file system takes a longer name.
+  const path = join(folder, 'a'.repeat(250) + '.json')
+  writeFileSync(path, JSON.stringify({ token: 'a'.repeat(500) }))
+  for (const value of [{ token: 'é'.repeat(900) }, {}]) {
+    writeJsonFile(path, value)
+    expect(readJsonFile(path)).toEqual(value)
+  }
+  expect(readFileSync(path, 'utf8')).not.toContain('é')
+
+  const large = { words: 'a'.repeat(5000) }
+  expect(() => writeJsonFile(path, large)).toThrow()
+  expect(readJsonFile(path)).toEqual({})
+  writeFileSync(path, JSON.stringify(large))
+  expect(() => writeJsonFile(path, {})).toThrow()
+  expect(readJsonFile(path)).toEqual(large)
+})
+
 it('reads nothing from a file that is missing or damaged', () => {
   const damaged = join(folder, 'damaged.json')
   writeFileSync(damaged, '{"width":')

@@ -1,19 +1,19 @@
 import { randomBytes } from 'node:crypto'
 import {
   closeSync,
+  fstatSync,
   fsyncSync,
   mkdirSync,
   openSync,
   readFileSync,
   renameSync,
   rmSync,
-  statSync,
   writeFileSync,
   writeSync,
 } from 'node:fs'
 import { dirname } from 'node:path'
 import { parseJson } from '@shared/json/records'
-import { isDiskFull, wordWriteFailure } from './writeFailure'
+import { wordWriteFailure } from './writeFailure'
 
 export interface JsonFileForm {
   /** Two-space indentation, for files that people read. */
@@ -22,6 +22,8 @@ export interface JsonFileForm {
 
 /** A disk that is full has room again some time. */
 export const RETRY_MS = 5000
+
+const BLOCK_BYTES = 4096
 
 /** The file's content; undefined when it is missing, unreadable or not JSON. */
 export function readJsonFile(path: string): unknown {
@@ -37,27 +39,35 @@ export function writeJsonFile(path: string, value: unknown, form: JsonFileForm =
   try {
     writeWholeFile(path, text)
   } catch (error) {
-    if (!isDiskFull(error) || !overwrite(path, text)) throw error
+    if (!overwriteBlock(path, text)) throw error
   }
 }
 
 /**
- * A full disk still takes what fits into the blocks that the file has already. Without this, a person who has logged
- * out would be signed in at the next start. JSON ignores the blanks that hide the rest of a longer text.
+ * A full disk takes no other file, but still what fits into the one block of a small file. Without this, a person who
+ * has logged out would be signed in at the next start. A block is written whole or not at all, so that a crash leaves
+ * the old text or the new one.
  */
-function overwrite(path: string, text: string): boolean {
-  const { size, blocks } = statSync(path, { throwIfNoEntry: false }) ?? { size: 0, blocks: 0 }
-  const length = Buffer.byteLength(text)
-  if (length > blocks * 512) return false
-  const file = openSync(path, 'r+')
+function overwriteBlock(path: string, text: string): boolean {
+  // JSON ignores the blanks behind it.
+  const block = Buffer.alloc(BLOCK_BYTES, ' ')
   try {
-    writeSync(file, text + ' '.repeat(Math.max(0, size - length)))
-    fsyncSync(file)
-    return true
+    const file = openSync(path, 'r+')
+    try {
+      const { size } = fstatSync(file)
+      if (Math.max(size, Buffer.byteLength(text)) > BLOCK_BYTES) return false
+      // First of all, or a crash could cut the new text off at the old size.
+      writeSync(file, block, 0, BLOCK_BYTES - size, size)
+      fsyncSync(file)
+      block.write(text)
+      writeSync(file, block, 0, BLOCK_BYTES, 0)
+      fsyncSync(file)
+      return true
+    } finally {
+      closeSync(file)
+    }
   } catch {
-    return false // Some file systems never write where something stands.
-  } finally {
-    closeSync(file)
+    return false // The file is new, or its disk takes nothing at all.
   }
 }
 

@@ -96,10 +96,10 @@ it('begins nothing when it is ended while it starts', async () => {
   expect(host.windows.all()).toEqual([])
 })
 
-it('says why it cannot start where it may not write', async () => {
+it.each(['EROFS', 'ENOENT'])('says where it may not write, after %s', async (code) => {
   const host = createTestHost({ applicationData: folder })
   vi.stubEnv('TMPDIR', folder)
-  const refusal = Object.assign(new Error('EROFS: read-only file system'), { code: 'EROFS' })
+  const refusal = Object.assign(new Error(`${code}, mkdir`), { code })
   vi.spyOn(host.app, 'lockSingleInstance').mockRejectedValue(refusal)
   const pages = { directory: '/pages', bridgeScript: '' }
   await startProgram({ host, clock: createTestClock(), pages, resources: folder })
