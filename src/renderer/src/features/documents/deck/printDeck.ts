@@ -49,8 +49,9 @@ async function printInWindow(build: () => Promise<string>) {
     frame.style.cssText = 'position:fixed;inset:0;width:100%;height:100%;border:0'
     frame.srcdoc = html
     paper.document.body.replaceChildren(frame)
-    paper.addEventListener('message', ({ data }) => {
-      if (data?.type === 'lw:print-failed') giveUp(new Error('The slides could not be laid out.'))
+    paper.addEventListener('message', ({ source, data }) => {
+      if (source !== frame.contentWindow || data?.type !== 'lw:print-failed') return
+      giveUp(new Error('The slides could not be laid out.'))
     })
   } catch (failure) {
     giveUp(failure)
