@@ -112,13 +112,11 @@ it('never hears what a printed document sends with its requests', async () => {
 
 it('waits for a document as long as the machine holds it up, and no longer', async () => {
   const held = test.host.windows.create({ width: 700, height: 600, bridge: false })
-  await held.loadDocument(
-    `<script>setTimeout(() => { document.title = 'Laid out' }, 1000)</script>`,
-  )
-  const title = held.documentTitle(2000)
+  await held.loadDocument(`<script>setTimeout(() => { document.title = 'Laid out' }, 500)</script>`)
+  const title = held.documentTitle(1000)
   const browsers = await processesWith(test.directory, '--headless')
   spawnSync('kill', ['-STOP', ...browsers])
-  await sleep(4000)
+  await sleep(1500)
   spawnSync('kill', ['-CONT', ...browsers])
   expect(await title).toBe('Laid out')
   held.close()
