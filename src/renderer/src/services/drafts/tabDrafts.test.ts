@@ -19,13 +19,13 @@ function openBrowser(room = Infinity) {
   /** Returns a function that loads its page, for the first time or again. */
   return function openTab() {
     const kept = new Map<string, string>()
-    const tab = createStoredValues(() => ({
-      ...memoryStorage(kept),
-      setItem(key, value) {
-        if (value.length > room) throw new Error('There is no room.')
+    const storage = Object.assign(memoryStorage(kept), {
+      setItem(key: string, value: string) {
+        if ([...kept.values(), value].join('').length > room) throw new Error('There is no room.')
         kept.set(key, value)
       },
-    }))
+    })
+    const tab = createStoredValues(() => storage)
     return () => createTabDraftKeeper({ tab, browser, clock })
   }
 }

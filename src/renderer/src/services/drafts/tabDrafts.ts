@@ -1,5 +1,5 @@
 import type { DraftOwner } from '@shared/bridge'
-import { createKeptDrafts, type DraftStorage } from '@shared/drafts/createKeptDrafts'
+import { createKeptDrafts } from '@shared/drafts/createKeptDrafts'
 import { uniqueId } from '@shared/ids/uniqueId'
 import type { Clock } from '@shared/time/clock'
 import type { StoredValues } from '@renderer/kit/lib/storedValues'
@@ -8,6 +8,7 @@ import { CLIENT_ID } from '../loomwell/clientId'
 import { storedSignIn } from '../session/signInRecord'
 import { createPageDraftKeeper, type DraftKeeper } from './draftKeeper'
 import { announcePage, openPages } from './openPages'
+import { createTabStorage } from './tabStorage'
 
 interface TabPorts {
   /** What the tab keeps through a reload. */
@@ -17,7 +18,6 @@ interface TabPorts {
   clock: Clock
 }
 
-const DRAFTS = 'loomwell.drafts'
 /** Names the page of the tab that writes them. */
 const WRITER = 'loomwell.drafts.writer'
 /** Names the time until somebody logs out, in the browser and beside what a tab has kept since. */
@@ -27,7 +27,7 @@ const LEFT = `${CLIENT_ID} has left`
 
 /** On the web the tab itself keeps what the program keeps on the disk: through a reload, and until it is closed. */
 export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKeeper {
-  const drafts = createKeptDrafts(storageIn(tab), clock)
+  const drafts = createKeptDrafts(createTabStorage(tab), clock)
   const page = createPageDraftKeeper(drafts)
   const signIn = storedSignIn(browser)
   let stay = tab.readText(STAY)
@@ -95,22 +95,3 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     },
   }
 }
-
-const storageIn = (tab: StoredValues): DraftStorage => ({
-  read: () => tab.readJson(DRAFTS),
-  /** Where there is no room for all, the longest texts last as long as the page. Nothing kept is older than the rest. */
-  write(drafts) {
-    let kept = drafts
-    function isStored() {
-      const text = JSON.stringify(kept)
-      tab.writeText(DRAFTS, text)
-      return tab.readText(DRAFTS) === text
-    }
-    while (kept.length > 0 && !isStored()) {
-      const longest = Math.max(...kept.map(({ text }) => text.length))
-      kept = kept.filter(({ text }) => text.length < longest)
-    }
-    if (kept.length === 0) tab.remove(DRAFTS)
-    if (kept.length < drafts.length) throw new Error('The browser has no room for it.')
-  },
-})
