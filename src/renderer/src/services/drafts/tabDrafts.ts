@@ -23,7 +23,8 @@ const WRITER = 'loomwell.drafts.writer'
 /** Names the time until somebody logs out, in the browser and beside what a tab has kept since. */
 const STAY = 'loomwell.drafts.stay'
 
-const LEFT = `${CLIENT_ID} has left`
+/** Says so of this page. It is no longer than its name, so that a full tab takes it, too. */
+const LEFT = `-${CLIENT_ID.slice(1)}`
 
 /** On the web the tab itself keeps what the program keeps on the disk: through a reload, and until it is closed. */
 export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKeeper {
@@ -42,12 +43,13 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     announcePage()
     tab.writeText(WRITER, CLIENT_ID)
   }
-  const ready = leaveCopy()
+  let ready = leaveCopy()
 
   /** Somebody has logged out. */
   function forget() {
     drafts.forget()
     tab.removeAll(() => true)
+    stay = null
     beginWriting()
   }
 
@@ -56,7 +58,6 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
     const current = browser.readText(STAY)
     if (stay && stay === current) return true
     if (stay) forget()
-    stay = null
     if (signIn.read()?.user?.id !== userId) return false
     if (!current) browser.writeText(STAY, uniqueId())
     stay = browser.readText(STAY)
@@ -72,9 +73,14 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
   })
   whenPageReturns(() => {
     const isAsBefore = tab.readText(WRITER) === LEFT && browser.readText(STAY) === stay
-    if (!isAsBefore) return location.reload()
-    isClosing = false
-    beginWriting()
+    if (isAsBefore) {
+      isClosing = false
+      beginWriting()
+    } else {
+      // What still runs here knows nothing of the later page's texts.
+      ready = new Promise(() => {})
+      location.reload()
+    }
   })
 
   return {
