@@ -25,15 +25,16 @@ async function openTab(page: Page, isDuplicate = false): Promise<Page> {
 it('brings back what people were writing, to the last letter', async () => {
   const page = await site.enter()
   await message(page).fill('Ask Ines about')
-  await page.reload()
-  await written(page).toBe('Ask Ines about')
-
-  await page.goto(`${site.deployment.origin}/schedules`)
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('Schedules')
+  await page.getByRole('option', { name: 'Schedules' }).first().click()
   await press(page, 'New schedule')
   await page.getByLabel('Title').fill('Samples of the')
   await page.reload()
   await press(page, 'New schedule')
   await expect.poll(() => page.getByLabel('Title').inputValue()).toBe('Samples of the')
+  await page.goBack()
+  await written(page).toBe('Ask Ines about')
 })
 
 it('brings back the text of a document that could not be stored, also on a poor line', async () => {
