@@ -201,7 +201,7 @@ test('prints no deck that was never laid out, and says so', async () => {
   const closed = paper.waitForEvent('close')
   await paper.frameLocator('iframe').locator('.pdf-page').waitFor()
   await page.clock.install()
-  await page.clock.runFor(10_000)
+  await page.clock.runFor(12_000)
   await page.getByText("Couldn't generate the print preview.").waitFor()
   await closed
 })

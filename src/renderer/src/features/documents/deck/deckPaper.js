@@ -1,8 +1,9 @@
 // Lays a deck out for the printer, and says so by the title of its page.
 // oxlint-disable-next-line no-unused-vars
 function startDeckPaper({ SETTINGS, title, printsItself }) {
-  /** Some ten seconds. On a busy machine they last longer, and so does the layout. */
-  const LIMIT_FRAMES = 600
+  /** Ten seconds in all. On a busy machine each step lasts longer, and so does the layout. */
+  const STEPS = 100
+  const STEP_MS = 100
   let isReady = false
 
   function finish() {
@@ -15,16 +16,16 @@ function startDeckPaper({ SETTINGS, title, printsItself }) {
     if (printsItself) print()
   }
 
-  function waitForLayout(frames) {
+  function waitForLayout(steps) {
     if (isReady) return
-    if (frames > 0) requestAnimationFrame(() => waitForLayout(frames - 1))
+    if (steps > 0) setTimeout(() => requestAnimationFrame(() => waitForLayout(steps - 1)), STEP_MS)
     else parent.postMessage({ type: 'lw:print-failed' }, '*')
   }
 
   // What was laid out last is drawn two frames later.
   Reveal.on('pdf-ready', () => requestAnimationFrame(() => requestAnimationFrame(finish)))
   // Only then does the layout begin: all images are there, or will never be.
-  if (printsItself) addEventListener('load', () => waitForLayout(LIMIT_FRAMES))
+  if (printsItself) addEventListener('load', () => waitForLayout(STEPS))
   const paper = { controls: false, progress: false, view: 'print', pdfSeparateFragments: false }
   const deck = { ...SETTINGS, ...paper, pdfMaxPagesPerSlide: 1, plugins: [RevealMarkdown] }
   void Reveal.initialize(deck)
