@@ -15,9 +15,11 @@ function openBrowser(room = Infinity) {
   const browser = createStoredValues(() => memoryStorage(shared))
   const tokens = { access_token: 'a', refresh_token: 'r', expires_in: 3600, token_type: 'bearer' }
   const user = { id: maria.userId, email: 'maria@northlight.example' } as CurrentUser
-  storedSignIn(browser).write({ origin: 'northlight', tokens, user, issuedAt: null })
+  const record = storedSignIn(browser)
+  const signIn = () => record.write({ origin: 'northlight', tokens, user, issuedAt: null })
+  signIn()
   /** Returns a function that loads its page, for the first time or again. */
-  return function openTab() {
+  function openTab() {
     const kept = new Map<string, string>()
     const storage = Object.assign(memoryStorage(kept), {
       setItem(key: string, value: string) {
@@ -28,10 +30,11 @@ function openBrowser(room = Infinity) {
     const tab = createStoredValues(() => storage)
     return () => createTabDraftKeeper({ tab, browser, clock })
   }
+  return { openTab, signIn, endSignIn: record.clear }
 }
 
 it('brings back what was written, unless somebody has logged out since, even unheard', async () => {
-  const openTab = openBrowser()
+  const { openTab } = openBrowser()
   const load = openTab()
   await load().write({ ...maria, chat: 'new', text: 'Ask Ines' })
   await clock.advance(50)
@@ -42,8 +45,29 @@ it('brings back what was written, unless somebody has logged out since, even unh
   expect(await load().read(maria)).toEqual({})
 })
 
+it('keeps the last words when the deployment ends the sign-in, for whoever signs in again', async () => {
+  const { openTab, signIn, endSignIn } = openBrowser()
+  const load = openTab()
+  const drafts = load()
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask' })
+  endSignIn()
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask Ines' })
+  await clock.advance(50)
+  signIn()
+  expect(await load().read(maria)).toEqual({ new: 'Ask Ines' })
+})
+
+it('leaves on screen what is there when its person has logged out and in again in another tab, unheard', async () => {
+  const { openTab } = openBrowser()
+  const drafts = openTab()()
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask' })
+  openTab()().forget?.()
+  await drafts.write({ ...maria, chat: 'new', text: 'Ask Ines', before: 'Ask' })
+  expect(await drafts.read(maria)).toEqual({ new: 'Ask Ines' })
+})
+
 it('keeps the short texts while the browser has no room for all', async () => {
-  const load = openBrowser(500)()
+  const load = openBrowser(500).openTab()
   const drafts = load()
   await drafts.write({ ...maria, chat: 'new', text: 'Ask' })
   await drafts.write({ ...maria, chat: 'document', text: 'word '.repeat(200) })

@@ -31,7 +31,8 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
   const drafts = createKeptDrafts(createTabStorage(tab), clock)
   const page = createPageDraftKeeper(drafts)
   const signIn = storedSignIn(browser)
-  let stay = tab.readText(STAY)
+  /** Whose drafts this page keeps. */
+  let person: string | null = null
   let isClosing = false
 
   /** A duplicated tab begins with a copy. The first one goes on with it, and nothing is sent by both. */
@@ -49,30 +50,47 @@ export function createTabDraftKeeper({ tab, browser, clock }: TabPorts): DraftKe
   function forget() {
     drafts.forget()
     tab.removeAll(() => true)
-    stay = null
+    person = null
     beginWriting()
   }
 
-  /** After a log-out, also in another tab, nothing from before is left, and nothing that comes late is taken. */
-  function isSignedIn({ userId }: DraftOwner): boolean {
-    const current = browser.readText(STAY)
-    if (stay && stay === current) return true
-    if (stay) forget()
-    if (signIn.read()?.user?.id !== userId) return false
-    if (!current) browser.writeText(STAY, uniqueId())
-    stay = browser.readText(STAY)
-    tab.writeText(STAY, stay ?? '')
-    return true
+  const hasSignIn = (userId: string | null) => signIn.read()?.user?.id === userId
+
+  /** Since this tab has begun to keep texts, also while no page of it was there to hear of it. */
+  function hasLoggedOut(): boolean {
+    const stay = tab.readText(STAY)
+    return stay !== null && stay !== browser.readText(STAY)
+  }
+  function beginStay() {
+    if (!browser.readText(STAY)) browser.writeText(STAY, uniqueId())
+    const stay = browser.readText(STAY)
+    if (stay && stay !== tab.readText(STAY)) tab.writeText(STAY, stay)
   }
 
-  browser.onRemovedElsewhere(STAY, forget)
+  /**
+   * After a log-out, also in another tab, nothing from before is left, and nothing that comes late is taken. Whoever has
+   * signed in again before this page heard of it keeps what is on screen.
+   */
+  function isSignedIn({ userId }: DraftOwner): boolean {
+    const isThere = hasSignIn(userId)
+    if (hasLoggedOut() && !(isThere && userId === person)) forget()
+    if (isThere) {
+      person = userId
+      beginStay()
+    }
+    return userId === person
+  }
+
+  browser.onRemovedElsewhere(STAY, () => {
+    if (!hasSignIn(person)) forget()
+  })
   whenPageCloses(() => {
     isClosing = true
     tab.writeText(WRITER, LEFT)
     drafts.save()
   })
   whenPageReturns(() => {
-    const isAsBefore = tab.readText(WRITER) === LEFT && browser.readText(STAY) === stay
+    const isAsBefore = tab.readText(WRITER) === LEFT && !hasLoggedOut()
     if (isAsBefore) {
       isClosing = false
       beginWriting()
