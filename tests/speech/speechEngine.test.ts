@@ -43,6 +43,7 @@ beforeEach(() => {
     locate: () => program,
     modelDirectory: join(folder, 'models'),
     diagnostics: createRecordingDiagnostics(() => join(own, 'diagnostics'), systemClock),
+    choices: new Map(),
     clock: systemClock,
   })
   events = []

@@ -156,10 +156,17 @@ it('takes dictation from the log-in on, as the person has switched it last', asy
   tray?.choose('Enable dictation')
   tray?.choose('Open Loomwell')
   // The window knows only of the switch in its settings.
-  await window().request('speech:setDictationEnabled', true)
+  await window().request('speech:setDictationEnabled', true, true)
   expect(tray?.tooltip).toBe('Loomwell — Dictation off')
   expect(window().sent).toContainEqual(['speech:dictation-enabled', false])
   await quit()
+
+  const last = await startTestProgram(folder)
+  await last.window().request('speech:setDictationEnabled', true, true)
+  expect(last.host.trays[0]?.tooltip).toBe('Loomwell — Dictation off')
+  await last.window().request('speech:setDictationEnabled', true)
+  expect(last.host.trays[0]?.tooltip).toBe('Loomwell — Dictation on')
+  await last.quit()
 })
 
 it('ends every part before it starts again', async () => {

@@ -1,7 +1,5 @@
 import { join } from 'node:path'
-import { text } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
-import { readJsonFile, writeJsonFile } from '../files/jsonFile'
+import { openChoices } from './choices'
 import { createComposerSpeech } from './composerSpeech'
 import { createConversationSpeech } from './conversation'
 import {
@@ -23,10 +21,12 @@ const WITH_LISTENERS: ReadonlySet<string> = new Set(['audio-level', 'text', 'rec
 export function createSpeech(deps: SpeechDeps): Speech {
   const { clock, dataDirectory, resources } = deps
   const diagnostics = createRecordingDiagnostics(() => join(dataDirectory, 'diagnostics'), clock)
+  const choices = openChoices(join(dataDirectory, 'speech.json'))
   const engine = createSpeechEngine({
     locate: () => locateEngine(resources, deps.host.app.isPackaged),
     modelDirectory: join(dataDirectory, 'speech-models'),
     diagnostics,
+    choices,
     clock,
   })
   engine.onSpeechEvent((event) => {
@@ -38,68 +38,30 @@ export function createSpeech(deps: SpeechDeps): Speech {
   const composer = createComposerSpeech(engine, slot)
   const conversation = createConversationSpeech({ engine, slot, speechScope: deps.speechScope })
   const dictation = createDesktopDictation({ ...deps, engine, slot, conversation })
-  const choices = openChoices(join(dataDirectory, 'dictation.json'))
-  /** Somebody has used the switch in the tray while there was no window, which remembers another answer. */
-  let isNewsForWindow = false
-  dictation.onDictationEnabledChanged((isOn) => {
-    choices.keep('isOn', isOn)
-    isNewsForWindow = deps.getMainWindow() === null
-  })
-  const handlers = createSpeechHandlers({ engine, composer, conversation })
+  dictation.onDictationEnabledChanged((isOn) => choices.set('isOn', isOn))
   return {
     handlers: {
-      ...handlers,
-      'speech:setSelectedModel'(caller, modelId) {
-        choices.keep('modelId', modelId)
-        return handlers['speech:setSelectedModel'](caller, modelId)
-      },
-      'speech:setInputDevice'(caller, deviceId) {
-        choices.keep('deviceId', deviceId)
-        return handlers['speech:setInputDevice'](caller, deviceId)
-      },
+      ...createSpeechHandlers({ engine, composer, conversation }),
       'speech:setHotkeyConfig'(_, config) {
-        choices.keep('hotkey', config)
+        choices.set('hotkey', config)
         dictation.setHotkeyConfig(config)
       },
-      'speech:setDictationEnabled'({ window }, isOn) {
-        if (isNewsForWindow) window.send('speech:dictation-enabled', dictation.isDictationEnabled())
-        else dictation.setDictationEnabled(Boolean(isOn))
-        isNewsForWindow = false
+      'speech:setDictationEnabled'({ window }, isOn, isRemembered) {
+        // The tray may have switched it since, while there was no page to remember that.
+        if (!isRemembered || choices.get('isOn') === undefined) choices.set('isOn', Boolean(isOn))
+        const isWanted = choices.get('isOn') === true
+        dictation.setDictationEnabled(isWanted)
+        if (isWanted !== isOn) window.send('speech:dictation-enabled', isWanted)
       },
       'speech:checkInputPermissions': () => checkInputPermissions(deps.host, dictation),
     },
     dictation,
     resumeDictation() {
-      const { isOn, hotkey, modelId, deviceId } = choices.all()
-      if (isOn !== true) return
-      // Whoever dictates hears what is wrong.
-      const ignore = () => undefined
-      if (text(modelId)) engine.sendRequest('set-selected-model', { modelId }).catch(ignore)
-      if (text(deviceId)) engine.sendRequest('set-input-device', { deviceId }).catch(ignore)
-      dictation.setHotkeyConfig(hotkey)
-      dictation.setDictationEnabled(true)
+      dictation.setHotkeyConfig(choices.get('hotkey'))
+      if (choices.get('isOn') === true) dictation.setDictationEnabled(true)
     },
     engine,
     diagnostics,
     destroyTranscription: engine.destroyTranscription,
-  }
-}
-
-/** What pages have chosen, for a start without any of them. */
-function openChoices(path: string) {
-  const stored = readJsonFile(path)
-  let choices = isRecord(stored) ? stored : {}
-  return {
-    all: () => choices,
-    keep(name: string, value: unknown) {
-      const before = JSON.stringify(choices)
-      choices = { ...choices, [name]: value }
-      if (JSON.stringify(choices) === before) return
-      try {
-        writeJsonFile(path, choices)
-      } catch (error) {
-        console.warn('[dictation] a choice could not be kept for the next start', error)
-      }
-    },
   }
 }

@@ -10,7 +10,7 @@ export type { Dictation, RecordingDiagnostics, SpeechEngine }
 export interface Speech {
   readonly handlers: BridgeHandlers<ChannelsOf<'speech'>>
   readonly dictation: Dictation
-  /** Switches dictation on as it was, when the program starts without a window that would do so. */
+  /** Has dictation as it was left, when the program starts without a window that would see to it. */
   resumeDictation(): void
   readonly engine: SpeechEngine
   readonly diagnostics: RecordingDiagnostics

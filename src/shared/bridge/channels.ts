@@ -129,7 +129,8 @@ export interface BridgeRequests {
   'speech:cancel': () => void
   'speech:preload': () => unknown
   'speech:setHotkeyConfig': (config: HotkeyConfig) => void
-  'speech:setDictationEnabled': (enabled: boolean) => void
+  /** `isRemembered`: nobody has switched it, a page only starts with what it has stored. */
+  'speech:setDictationEnabled': (enabled: boolean, isRemembered?: boolean) => void
   'speech:checkInputPermissions': () => InputPermissions
 
   // Meetings

@@ -19,6 +19,7 @@ let folder: string
 let clock: TestClock
 let engine: SpeechEngine
 let program: string
+let choices: Map<string, unknown>
 
 beforeEach(() => {
   for (const each of ['log', 'warn', 'error'] as const) vi.spyOn(console, each).mockReturnValue()
@@ -26,10 +27,12 @@ beforeEach(() => {
   folder = ownFolder
   clock = createTestClock()
   program = fileURLToPath(new URL('testing/scriptedEngine.mjs', import.meta.url))
+  choices = new Map()
   engine = createSpeechEngine({
     locate: () => program,
     modelDirectory: ownFolder,
     diagnostics: createRecordingDiagnostics(() => ownFolder, clock),
+    choices,
     clock,
   })
   atEnd(() => {
@@ -60,21 +63,25 @@ it('matches answers to requests in whatever order they come', async () => {
   expect(order).toEqual(['second', 'first'])
 })
 
-it('repeats the settings that were accepted to a new process, before anything else', async () => {
-  await ask('set-meeting-model', { modelId: 'a' })
-  await ask('set-selected-model', { modelId: 'b' })
+it('tells every new process first what has been chosen, also before this start', async () => {
+  const toldBy = ({ received }: Answer) => received.map(({ type, modelId }) => [type, modelId])
+  choices.set('set-selected-model', { modelId: 'a' })
+  expect(toldBy(await ask('set-meeting-model', { modelId: 'b' }))).toEqual([
+    ['set-selected-model', 'a'],
+    ['set-meeting-model', 'b'],
+  ])
   await ask('set-meeting-model', { modelId: 'c' })
   await expect(ask('set-selected-model', { act: 'refuse', modelId: 'd' })).rejects.toMatchObject({
     message: 'No.',
     kind: 'refused',
   })
   await engine.recycleTranscription()
-  const { received } = await ask('preload')
-  expect(received.map(({ id, type, modelId }) => [id, type, modelId])).toEqual([
-    ['req5', 'set-meeting-model', 'c'],
-    ['req6', 'set-selected-model', 'b'],
-    ['req7', 'preload', undefined],
+  expect(toldBy(await ask('preload'))).toEqual([
+    ['set-selected-model', 'a'],
+    ['set-meeting-model', 'c'],
+    ['preload', undefined],
   ])
+  expect(choices.get('set-meeting-model')).toEqual({ modelId: 'c' })
 })
 
 it('repeats a list request whose engine died, and nothing else', async () => {

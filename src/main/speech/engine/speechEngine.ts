@@ -4,7 +4,9 @@ import type {
   SpeechRequestType,
   SpeechResult,
 } from '@shared/speechProtocol'
+import { isRecord } from '@shared/json/records'
 import type { Clock } from '@shared/time/clock'
+import type { SpeechChoices } from '../choices'
 import { createListeners } from '../listeners'
 import { watchMeetingRequest } from './diagnosedRequests'
 import { isEngineGone } from './errors'
@@ -14,13 +16,14 @@ import type { RecordingDiagnostics } from './recordingDiagnostics'
 /** These change nothing, so they are sent once more when the engine died under them. */
 const REPEATABLE: readonly SpeechRequestType[] = ['list-models', 'list-input-devices']
 
-/** What the person has chosen. Every new engine process hears it before anything else. */
-const SETTINGS: readonly SpeechRequestType[] = [
+/** What the person has chosen, in this run of the program or an earlier one. */
+const CHOICES: readonly SpeechRequestType[] = [
   'set-selected-model',
   'set-meeting-model',
   'set-input-device',
-  'set-meeting-detection',
 ]
+/** Every new engine process hears these before anything else. */
+const SETTINGS: readonly SpeechRequestType[] = [...CHOICES, 'set-meeting-detection']
 
 type Fields<T extends SpeechRequestType> =
   Record<never, never> extends SpeechRequestFields<T>
@@ -50,11 +53,12 @@ export interface SpeechEngineDeps {
   locate(): string
   modelDirectory: string
   diagnostics: RecordingDiagnostics
+  choices: SpeechChoices
   clock: Clock
 }
 
 export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
-  const { diagnostics } = deps
+  const { diagnostics, choices } = deps
   const settings = new Map<SpeechRequestType, object>()
   const events = createListeners<[event: SpeechEvent]>('transcription')
   const endings = createListeners<[]>('transcription')
@@ -87,6 +91,10 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
     })
     current = started
     isStale = false
+    for (const type of CHOICES) {
+      const fields = choices.get(type)
+      if (isRecord(fields)) settings.set(type, fields)
+    }
     for (const [type, fields] of settings) {
       write(started, type, fields).catch((error) =>
         console.warn(`[transcription] failed to restore '${type}' on the new sidecar`, error),
@@ -121,6 +129,7 @@ export function createSpeechEngine(deps: SpeechEngineDeps): SpeechEngine {
     try {
       const result = await send(type, fields, timeoutMs)
       if (SETTINGS.includes(type)) settings.set(type, fields)
+      if (CHOICES.includes(type)) choices.set(type, fields)
       watched.succeeded()
       return result
     } catch (error) {

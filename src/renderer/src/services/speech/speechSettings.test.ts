@@ -52,7 +52,7 @@ it('hands on what can be used, whatever else the main process refuses', async ()
     'loomwell.speech.inputDevice.v1': 'desk',
   })
   await pushSpeechSettings(speech, localValues)
-  expect(speech.setDictationEnabled).toHaveBeenCalledWith(false)
+  expect(speech.setDictationEnabled).toHaveBeenCalledWith(false, true)
   expect(speech.setHotkeyConfig).toHaveBeenCalledWith(control)
   expect(speech.setSelectedModel).toHaveBeenCalledWith('small')
   expect(speech.setInputDevice).toHaveBeenCalledWith('desk')

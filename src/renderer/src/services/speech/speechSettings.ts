@@ -57,7 +57,7 @@ type SpeechBridge = Pick<
 /** The page remembers what the person has chosen, and tells the main process with every start. */
 export async function pushSpeechSettings(speech: SpeechBridge, values: StoredValues) {
   await Promise.all([
-    quietly(() => speech.setDictationEnabled(loadDictationEnabled(values))),
+    quietly(() => speech.setDictationEnabled(loadDictationEnabled(values), true)),
     quietly(() => speech.setHotkeyConfig(loadDictationHotkey(values))),
     quietly(() => pushSelectedModels(speech, values)),
     quietly(() => pushInputDevice(speech, values)),
