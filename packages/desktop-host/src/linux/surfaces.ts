@@ -42,7 +42,7 @@ export async function connectSurfaces(): Promise<Surfaces> {
   X.on('event', (event) => {
     if (event.name === 'Expose') redraws.get(event.wid)?.()
     // All screens together are one large window.
-    if (event.name === 'ConfigureNotify' && event.wid === root) screensChanged.emit()
+    if (event.name === 'ConfigureNotify' && event.wid1 === root) screensChanged.emit()
     const pointerEvent = toPointerEvent(event)
     if (pointerEvent) listeners.get(event.wid)?.(pointerEvent)
   })

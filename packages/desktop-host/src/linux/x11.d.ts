@@ -5,6 +5,8 @@ declare module 'x11' {
   export interface XEvent {
     name: string
     wid: number
+    /** The window that has changed, where `wid` is the one that somebody watches. */
+    wid1: number
     parent: number
     width: number
     overrideRedirect: boolean
