@@ -207,29 +207,35 @@ it('leaves keys and clicks to the page before it takes what the browser would do
 
 it('writes times as they are written where the person lives, also in documents', async () => {
   vi.stubEnv('LC_ALL', 'de_DE.UTF-8')
-  const other = await test.openWindow()
   const time = `new Date(2027, 0, 4, 15).toLocaleTimeString(undefined, { timeStyle: 'short' })`
-  expect(await test.run(other, time)).toBe('15:00')
-  await test.run(
-    other,
-    `(async () => {
-      const html = \`<script>onmessage = () => parent.postMessage(${time}, '*')</script>\`
-      globalThis.framedPages = new Map([['key', html]])
-      const frames = [0, 1].map(() => document.createElement('iframe'))
-      for (const frame of frames) {
+  const openDocument = async () => {
+    const opened = await test.openWindow()
+    await test.run(
+      opened,
+      `new Promise((resolve) => {
+        const html = \`<script>onmessage = () => parent.postMessage(${time}, '*')</script>\`
+        globalThis.framedPages = new Map([['key', html]])
+        const frame = document.createElement('iframe')
         frame.src = '${DOCUMENTS}key'
+        frame.onload = () => resolve()
         document.body.append(frame)
-        await new Promise((resolve) => (frame.onload = resolve))
-      }
-      frames[0].remove()
-    })()`,
-  )
+      })`,
+    )
+    return opened
+  }
+  const [first, second] = [await openDocument(), await openDocument()]
+  expect(await test.run(second, time)).toBe('15:00')
   const timeInFrame = `new Promise((resolve) => {
     onmessage = ({ data }) => resolve(data)
     frames[0].postMessage('', '*')
   })`
-  await eventually(async () => expect(await test.run(other, timeInFrame)).toBe('15:00'))
-  other.close()
+  expect(await test.run(second, timeInFrame)).toBe('15:00')
+  // Both documents can share a process, in which one of them has seen to this.
+  const closed = hasClosed(first)
+  first.close()
+  await closed
+  await eventually(async () => expect(await test.run(second, timeInFrame)).toBe('15:00'))
+  second.close()
 })
 
 it('grows no larger than the screen', async () => {

@@ -30,7 +30,6 @@ const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
-  private readonly frames = new Set<ProtocolSession>()
   private readonly mayReload = createRecovery()
 
   constructor(
@@ -134,14 +133,12 @@ export class ProgramWindow extends ChromiumWindow {
     frameId: string,
   ) {
     const script = wrapScript(this.deps.rules.pages().bridgeScript, false)
-    this.frames.add(frame)
-    frame.onEnded(() => {
-      this.frames.delete(frame)
-      // Frames can share a process, which follows the locale only as long as the frame that asked for it is there.
-      this.frames.forEach(followLocale)
-    })
-    await Promise.all([frame.send('Page.enable'), followLocale(frame)])
     const requester = rules.letterFrames.has(frameId) ? 'letter' : 'frame'
+    await Promise.all([
+      frame.send('Page.enable'),
+      // No script of a letter writes dates.
+      requester === 'frame' && followLocale(frame),
+    ])
     await this.guard(frame, protocol, rules, script, requester)
   }
 

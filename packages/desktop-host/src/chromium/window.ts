@@ -46,16 +46,28 @@ const TAKES_TEXT = `document.activeElement?.matches(':read-write, iframe') ?? fa
 export const kindOf = ({ width, height, minWidth = width, minHeight = height }: WindowOptions) =>
   `${minWidth}x${minHeight}`
 
+const followingLocale = new Set<ProtocolSession>()
+
 /**
  * Lets a page write dates and times as they are written where the person lives. By itself, the browser does so only in
- * languages that are installed with it: on Debian, everybody would read "3:00 PM".
+ * languages that are installed with it: on Debian, everybody would read "3:00 PM". Pages of several windows can share a
+ * process, which follows the locale only as long as the page that asked for it is there.
  */
-export async function followLocale(page: ProtocolSession) {
+export function followLocale(page: ProtocolSession): Promise<void> {
+  followingLocale.add(page)
+  page.onEnded(() => {
+    followingLocale.delete(page)
+    followingLocale.forEach(setLocale)
+  })
+  return setLocale(page)
+}
+
+async function setLocale(page: ProtocolSession) {
   const { LC_ALL, LC_TIME, LANG = '' } = process.env
   const [locale = ''] = (LC_ALL || LC_TIME || LANG).split(/[.@]/)
   if (!locale.includes('_')) return
   await page.send('Emulation.setLocaleOverride', { locale }).catch(() => {
-    // The browser doesn't know this place.
+    // The browser doesn't know this place, or another page of the process has asked before.
   })
 }
 
