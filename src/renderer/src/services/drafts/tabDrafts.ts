@@ -23,7 +23,7 @@ const WRITER = 'loomwell.drafts.writer'
 /** Names the time until somebody logs out, in the browser and beside what a tab has kept since. */
 const STAY = 'loomwell.drafts.stay'
 
-/** Says so of this page. It is no longer than its name, so that a full tab takes it, too. */
+/** Takes the place of this page's name once it is closed. As long as that, it finds room in a full tab, too. */
 const LEFT = `-${CLIENT_ID.slice(1)}`
 
 /** On the web the tab itself keeps what the program keeps on the disk: through a reload, and until it is closed. */
