@@ -47,8 +47,9 @@ await main(async () => {
   checkTools()
   ensurePackages()
   const browser = ensureBrowser()
-  const checks = ['typecheck', 'lint'].map((name) => runBeside('npm', ['run', '--silent', name]))
-  const faults = (await Promise.all(checks)).filter(Boolean)
+  const checks = ['typecheck', 'lint', 'build']
+  const running = checks.map((name) => runBeside('npm', ['run', '--silent', name]))
+  const faults = (await Promise.all(running)).filter(Boolean)
   if (faults.length > 0) throw new SetupError(faults.join('\n\n'))
 
   // Takes its time on a fresh clone, and nothing in the tests waits for it.

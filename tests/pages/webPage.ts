@@ -10,6 +10,7 @@ import {
   type BrowserContext,
   type BrowserContextOptions,
   chromium,
+  type Disposable,
   type LaunchOptions,
   type Page,
 } from 'playwright-core'
@@ -32,8 +33,8 @@ interface Entrance extends Pick<BrowserContextOptions, 'timezoneId'> {
   person?: string
   /** Whether they come in a browser that has nothing of the program yet. */
   isNew?: boolean
-  /** Gets the page of such a browser before the program is loaded there. */
-  prepare?(page: Page): Promise<unknown>
+  /** Gets the page before the program is loaded there. What it returns is taken back after the test. */
+  prepare?(page: Page): Promise<Disposable | void>
 }
 
 export interface OpenWebSite extends WebSite {
@@ -63,6 +64,7 @@ export async function openWebSite(
   const deployment = await deployWhere(left[0]?.url(), { ...options, pages: PAGES })
   const { origin } = deployment
   const newOnes = new Set<BrowserContext>()
+  const prepared: Disposable[] = []
   async function openBrowser(isNew = false, where?: BrowserContextOptions) {
     const page = isNew ? undefined : left.pop()
     if (page) return page
@@ -86,16 +88,19 @@ export async function openWebSite(
       return page
     },
     async enter(path = '/', { person = 'maria', prepare, timezoneId, isNew } = {}) {
-      const page = await openBrowser(isNew || Boolean(prepare ?? timezoneId), { timezoneId })
+      const page = await openBrowser(isNew || Boolean(timezoneId), { timezoneId })
       if (!page.url().startsWith(origin)) await page.goto(origin + OUTSIDE)
       await page.evaluate(`Object.assign(localStorage, ${signInTo(deployment, person)})`)
-      await prepare?.(page)
+      const preparation = await prepare?.(page)
+      if (preparation) prepared.push(preparation)
       await page.goto(origin + path)
       if (path === '/') await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
       return page
     },
     async close() {
       deployment.faults.clear()
+      // Some of their pages are closed already.
+      await Promise.allSettled(prepared.map((each) => each.dispose()))
       await Promise.all(
         browser.contexts().map(async (context) => {
           if (!sharedBrowser || newOnes.has(context) || !(await tidyUp(context, origin)))
