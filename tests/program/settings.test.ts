@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { createSampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, it, vi } from 'vitest'
@@ -60,4 +62,13 @@ it('draws no logo that would keep the window of its administrator busy for ever'
   await page.getByText('This picture is too complex to show.').waitFor()
   await page.getByLabel('Display name').fill('Lamps')
   expect(await page.getByAltText('Logo preview').count()).toBe(0)
+})
+
+it('hears the shortcut again after its window was closed while it asked for another', async () => {
+  const choices = () => readFileSync(join(user.dataDirectory, 'speech.json'), 'utf8')
+  await page.evaluate("location.hash = '/settings?section=speech'")
+  await button('Change shortcut').press('Enter')
+  await expect.poll(choices).toContain('"keys":[]')
+  await page.close({ runBeforeUnload: true })
+  await expect.poll(choices).toContain('"keys":["ShiftLeft","F9"]')
 })

@@ -8,6 +8,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import { isMac } from '@renderer/kit/lib/isMac'
 import { localValues } from '@renderer/kit/lib/storedValues'
+import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
 import {
   DICTATION_CHANGED,
   loadDictationEnabled,
@@ -51,7 +52,12 @@ export function DictationHotkey({ bridge }: { bridge: Bridge }) {
   }
   function pauseDictation() {
     sendHotkey({ ...hotkey, keys: [] })
-    return () => sendHotkey(loadDictationHotkey(localValues))
+    const resume = () => sendHotkey(loadDictationHotkey(localValues))
+    const stopWaiting = whenPageCloses(resume)
+    return () => {
+      stopWaiting()
+      resume()
+    }
   }
 
   return (
