@@ -1,4 +1,5 @@
 import type { Clock } from '@shared/time/clock'
+import { untilReturn } from '../../session/returns'
 import { countDown } from '../../sockets/waits'
 import type { ChatConnectionStatus } from '../callbacks'
 import type { TurnInput, TurnTimer } from './state'
@@ -27,7 +28,7 @@ export function createTurnTimers(
     stopWaiting: (...timers) => timers.forEach(stop),
     waitToReconnect(ms) {
       stopCountdown = countDown(
-        clock,
+        untilReturn(clock),
         ms,
         (retryInSeconds) => report({ state: 'reconnecting', retryInSeconds }),
         () => dispatch({ type: 'reconnect-due' }),
