@@ -9,7 +9,7 @@ const BREAK_MS = 3000
 /** What has waited comes back one after the other. */
 const SPREAD_MS = 1000
 
-/** Hears of every request to a deployment whether it was reached. */
+/** Hears of every request or connection to a deployment whether it was reached. */
 export function watchReturns(apiBase: string, clock: Clock) {
   /** The first and the last request that has failed since one was answered. */
   let failures: { first: number; last: number } | null = null

@@ -144,7 +144,7 @@ it('tries again at once when another connection of its session gets through afte
       session,
       path: '/other',
       authFrame: () => ({}),
-      backoffMs: () => 1000,
+      backoffMs: () => 3000,
       onMessage: (_, handle) => handle.resetBackoff(),
     },
     { openSocket: server.openSocket, clock: other },
@@ -154,9 +154,18 @@ it('tries again at once when another connection of its session gets through afte
   ;(await server.accept()).close(1006)
   expect(await nextWait()).toBe(2000)
 
-  await other.advance(await nextWaitOf(other))
-  const back = await server.accept()
-  back.send({ type: 'ack' })
+  const comeBack = async () => {
+    await other.advance(await nextWaitOf(other))
+    return server.accept()
+  }
+  // One that is lost again and again is no sign of a deployment that is back.
+  const short = await comeBack()
+  short.send({ type: 'ack' })
+  short.close(1011)
+  const lost = await comeBack()
+  expect(lost.path).toBe('/v1/other')
+  lost.close(1006)
+  ;(await comeBack()).send({ type: 'ack' })
   expect((await server.accept()).path).toBe('/v1/events')
   session.end()
 })

@@ -2,7 +2,7 @@ import { parseJson, type JsonRecord } from '@shared/json/records'
 import type { Session } from '@shared/session'
 import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { hasNewerToken } from '../session/refusedToken'
-import { returns } from '../session/returns'
+import { returns, watchReturns } from '../session/returns'
 import { watchSilence } from './silence'
 import { sessionSocketUrl, type Socket, type SocketPlatform } from './socket'
 import { countDown } from './waits'
@@ -52,6 +52,7 @@ export function openReconnectingLoomwellSocket(
   { openSocket, clock }: SocketPlatform,
 ): ReconnectingSocketHandle {
   const { session } = config
+  const tellReached = watchReturns(session.apiBase, clock)
   let socket: Socket | null = null
   let sentToken = ''
   let cancelReconnect: (() => void) | null = null
@@ -67,10 +68,9 @@ export function openReconnectingLoomwellSocket(
     send: (frame) => void socket?.send(frame),
     isOpen: () => socket?.isOpen() ?? false,
     resetBackoff() {
-      const wasAway = attempt > 0
       attempt = 0
       stopWaiting()
-      if (wasAway) returns.dispatch(session.apiBase)
+      tellReached(true)
     },
     replaceToken() {
       const refused = socket
@@ -150,6 +150,7 @@ export function openReconnectingLoomwellSocket(
 
   function scheduleReconnect() {
     if (closed || cancelReconnect) return
+    tellReached(false)
     const wait = config.backoffMs(attempt)
     attempt += 1
     const retry = () => {
