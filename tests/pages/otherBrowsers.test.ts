@@ -7,9 +7,9 @@ import { openDisplay } from '../support/display'
 import { ENTER, NEW_LINE, startFirefox, startSafari } from '../support/webDriver'
 import { PAGES } from './webPage'
 
-/** Tells the deployment whatever goes wrong in the page, from its first moment on. */
+/** Keeps whatever goes wrong in the page, from its first moment on. */
 const REPORTER = `<script>
-  const report = (...faults) => fetch('/v1/fault?' + encodeURIComponent(faults.join(' ')))
+  const report = (...faults) => (localStorage.faults = [localStorage.faults, ...faults].join(' '))
   console.error = report
   addEventListener('error', ({ message }) => report(message))
   addEventListener('unhandledrejection', ({ reason }) => report(reason))
@@ -35,8 +35,7 @@ it.concurrent.for([
 ] as const)('leads through a day in %s', async ([, start], { expect, onTestFinished }) => {
   const site = await createSampleDeployment({ pages })
   onTestFinished(() => site.close())
-  const { open, run, find, press, type, close } = await start()
-  onTestFinished(close)
+  const { open, run, find, press, type } = await start(onTestFinished)
 
   await open(site.origin)
   await press('Loomwell URL')
@@ -69,7 +68,8 @@ it.concurrent.for([
   await open(`${site.origin}/inbox`)
   await find('Meeting reminder')
 
-  await open(`${site.origin}/workflows`)
+  await press('More destinations')
+  await press('Workflows')
   await find('Weekly launch report')
   await run(`
     const list = document.querySelector('[aria-label="Workflow status"]')
@@ -83,8 +83,8 @@ it.concurrent.for([
   await press('Weekly launch report')
   await find('Write the report')
 
-  await open(site.origin)
+  await press('Show chats')
   await press('Are we on track?')
   await find('days until the launch')
-  expect(site.traffic.to('GET', '/v1/fault').map(({ query }) => query)).toEqual([])
+  expect(await run('return localStorage.faults')).toBeNull()
 })

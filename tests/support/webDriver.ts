@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process'
+import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { connect, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { eventually } from './eventually'
@@ -22,10 +24,12 @@ export interface OtherBrowser {
   press(name: string): Promise<unknown>
   /** Into whatever has the focus. */
   type(text: string): Promise<unknown>
-  close(): Promise<void>
 }
 
-function createBrowser(command: Command, close: () => Promise<void>): OtherBrowser {
+/** Takes what is to be called when the test is over, however it ends. */
+type AtEnd = (end: () => Promise<void>) => void
+
+function createBrowser(command: Command): OtherBrowser {
   const run = (script: string) => command('ExecuteScript', { script, args: [] })
   const idOf = (element: unknown) => Object.values(element as object)[0] as unknown
   async function find(name: string) {
@@ -45,15 +49,24 @@ function createBrowser(command: Command, close: () => Promise<void>): OtherBrows
       const id = idOf(await run('return document.activeElement'))
       await command('ElementSendKeys', { id, text })
     },
-    close,
   }
 }
 
-/** It ends with the tests, also when they don't come to close it. */
-function startProgram(name: string, ...args: string[]) {
-  const program = spawn(name, args, { stdio: 'ignore' })
-  process.once('exit', () => program.kill())
-  return program
+/** `timeout` ends it with whatever it has started, also when nobody is left to ask for that. */
+function startProgram(atEnd: AtEnd, name: string, ...args: string[]) {
+  const program = spawn('timeout', ['5m', name, ...args], {
+    stdio: 'ignore',
+    // Safari's engine takes a third less work without a graphics card's help, which tests don't have.
+    env: { ...process.env, WEBKIT_DISABLE_COMPOSITING_MODE: '1' },
+  })
+  const ended = once(program, 'exit')
+  const kill = () => void program.kill()
+  process.once('exit', kill)
+  atEnd(async () => {
+    process.off('exit', kill)
+    kill()
+    await ended
+  })
 }
 
 /** Each message has its length before it, and comes as the answer to one. */
@@ -70,12 +83,17 @@ async function* messagesFrom(socket: Socket) {
 }
 
 /** Firefox takes the commands itself, where a file in its profile says. */
-export async function startFirefox(): Promise<OtherBrowser> {
+export async function startFirefox(atEnd: AtEnd): Promise<OtherBrowser> {
   const profile = mkdtempSync(join(tmpdir(), 'firefox-'))
+  atEnd(() => rm(profile, { recursive: true, force: true, maxRetries: 10 }))
   writeFileSync(join(profile, 'user.js'), 'user_pref("marionette.port", 0);')
-  const browser = startProgram('firefox-esr', '--headless', '--marionette', '--profile', profile)
-  const portFile = join(profile, 'MarionetteActivePort')
-  const socket = connect(await eventually(() => Number(readFileSync(portFile, 'utf8'))))
+  startProgram(atEnd, 'firefox-esr', '--headless', '--marionette', '--profile', profile)
+  const socket = await eventually(async () => {
+    const port = readFileSync(join(profile, 'MarionetteActivePort'), 'utf8')
+    const attempt = connect(Number(port))
+    await once(attempt, 'connect')
+    return attempt
+  })
   const messages = messagesFrom(socket)
   await messages.next()
   const command: Command = async (name, parameters) => {
@@ -86,11 +104,7 @@ export async function startFirefox(): Promise<OtherBrowser> {
     return (result as { value?: unknown }).value
   }
   await command('NewSession', {})
-  return createBrowser(command, async () => {
-    browser.kill()
-    await once(browser, 'exit')
-    rmSync(profile, { recursive: true, force: true, maxRetries: 10 })
-  })
+  return createBrowser(command)
 }
 
 const ADDRESSES: Record<string, string> = {
@@ -101,25 +115,20 @@ const ADDRESSES: Record<string, string> = {
 }
 
 /** Safari's engine, which takes the commands over HTTP. It needs a display. */
-export async function startSafari(): Promise<OtherBrowser> {
-  const place = createServer().listen(0, '127.0.0.1')
-  await once(place, 'listening')
-  const { port } = place.address() as AddressInfo
-  place.close()
-  const driver = startProgram('WebKitWebDriver', `--port=${port}`)
-  async function ask(path: string, parameters: object, method = 'POST') {
+export async function startSafari(atEnd: AtEnd): Promise<OtherBrowser> {
+  // Below those that the system gives to whoever takes any port.
+  const port = randomInt(10_000, 32_000)
+  startProgram(atEnd, 'WebKitWebDriver', `--port=${port}`)
+  async function ask(path: string, parameters: object) {
     const address = `http://127.0.0.1:${port}/session${path}`
-    const answer = await fetch(address, { method, body: JSON.stringify(parameters) })
+    const answer = await fetch(address, { method: 'POST', body: JSON.stringify(parameters) })
     const { value } = (await answer.json()) as { value: unknown }
     if (!answer.ok) throw new Error(JSON.stringify(value))
     return value
   }
   const started = await eventually(() => ask('', { capabilities: {} }))
   const session = `/${(started as { sessionId: string }).sessionId}`
-  const command: Command = (name, parameters) =>
-    ask(`${session}/${ADDRESSES[name]?.replace('{id}', String(parameters.id))}`, parameters)
-  return createBrowser(command, async () => {
-    await ask(session, {}, 'DELETE')
-    driver.kill()
-  })
+  return createBrowser((name, parameters) =>
+    ask(`${session}/${ADDRESSES[name]?.replace('{id}', String(parameters.id))}`, parameters),
+  )
 }
