@@ -77,6 +77,16 @@ it('records a meeting, says who spoke and what came of it, plays it, and forgets
 
   await press('Play recording')
   await expect.poll(() => page.getByLabel('Seek').inputValue().then(Number)).toBeGreaterThan(0.3)
+  // To hear a place again, people press on it again.
+  const playedTo = () => page.evaluate<number>(`document.querySelector('audio').currentTime`)
+  await page.getByLabel('Seek').click()
+  const middle = await playedTo()
+  await expect.poll(playedTo).toBeGreaterThan(middle + 0.2)
+  const isSought = page.evaluate(
+    `new Promise((done) => document.querySelector('audio').addEventListener('seeked', () => done(), { once: true }))`,
+  )
+  await page.getByLabel('Seek').click()
+  await isSought
 
   await press('Delete recording')
   await press(/^Delete$/)

@@ -122,6 +122,8 @@ export function RecordingAudioPlayer({
         value={Math.min(told, duration)}
         disabled={duration === 0}
         style={{ '--played': duration ? shownTime / duration : 0 }}
+        // A press on the place from before would change nothing.
+        onPointerDown={() => setTold(time)}
         onChange={({ target }) => seek(Number(target.value))}
         onKeyDown={seekByKey}
       />
