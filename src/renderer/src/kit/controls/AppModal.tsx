@@ -124,7 +124,8 @@ export function AppModal({
               )}
             </div>
           )}
-          <div className="app-modal-content">{children}</div>
+          {/* A `footer` outside a section would be called the foot of the whole page. */}
+          <section className="app-modal-content">{children}</section>
         </section>
       </FocusScope>
     </div>,
