@@ -4,6 +4,7 @@ import type { CalendarEvent } from '@renderer/services/loomwell/calendar/calenda
 import { classNames } from '@renderer/kit/controls/classNames'
 import { pressable } from '@renderer/kit/controls/pressable'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { useSpokenLine } from '@renderer/kit/controls/SpokenLine'
 import { NOT_SYNCED } from '../dates/calendarRange'
 import { fullDayName, monthName, weekdayLetter } from '../dates/dateWords'
 import { isOnDay } from '../dates/eventDays'
@@ -47,12 +48,10 @@ export function DateNavigator(props: DateNavigatorProps) {
   const { today, selected, shown, available, events, band, onPick } = props
   const [month, setMonth] = useState(() => monthStart(shown))
   const [followed, setFollowed] = useState(shown)
-  /** Otherwise the heading of the page says where people are. */
-  const [isTurnedAlone, setIsTurnedAlone] = useState(false)
+  const { line, say } = useSpokenLine()
   if (!isSameDay(followed, shown)) {
     setFollowed(shown)
     setMonth(monthStart(shown))
-    setIsTurnedAlone(false)
   }
   const grid = useRef<HTMLDivElement>(null)
   /** The day that takes the focus once its month is drawn. */
@@ -72,8 +71,10 @@ export function DateNavigator(props: DateNavigatorProps) {
   const last = addDays(available.start, available.days - 1)
 
   function turn(step: 1 | -1) {
-    setMonth(monthStart(month, step))
-    setIsTurnedAlone(true)
+    const next = monthStart(month, step)
+    setMonth(next)
+    // When it follows the page, the heading there says so.
+    say(monthName(next))
   }
 
   function moveByKey(event: KeyboardEvent<HTMLElement>, date: Date) {
@@ -90,7 +91,7 @@ export function DateNavigator(props: DateNavigatorProps) {
   return (
     <div className="date-navigator">
       <header>
-        <h2 aria-live={isTurnedAlone ? 'polite' : undefined}>{monthName(month)}</h2>
+        <h2>{monthName(month)}</h2>
         <MonthButton
           label="Previous month"
           isEnabled={available.start < month}
@@ -106,6 +107,7 @@ export function DateNavigator(props: DateNavigatorProps) {
           <ChevronRight />
         </MonthButton>
       </header>
+      {line}
       <div className="date-grid" role="group" aria-label="Choose a day" ref={grid}>
         {days.slice(0, 7).map((date) => (
           <span key={date.getDay()} aria-hidden="true">
