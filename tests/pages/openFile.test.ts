@@ -130,6 +130,23 @@ it('keeps unsaved words while access is verified, and stores them only with the 
   await expect.poll(() => stored().content).toContain('Zebra and Quagga')
 })
 
+it('shows unsaved words to whoever comes back to them while the deployment is away', async () => {
+  const other = 'engineering/Other.md'
+  data().knowledge.create({ kind: 'document', path: other, content: 'Other' }, person(1))
+  await row(other).waitFor()
+  const outage = { path: /\/knowledge\//, times: 1000, answer: { status: 503 } }
+  const endOutage = site.deployment.faults.add(outage)
+  await page.keyboard.type(' Zebra')
+  await row(other).click()
+  await page.getByText('The file opens as soon as it can be read.').waitFor()
+  await row(path).click()
+  await page.getByText('The end. Zebra').waitFor()
+  endOutage()
+  await button('Edit').click()
+  await button('Done editing').click()
+  await expect.poll(() => stored().content).toBe(TEXT.replace('end.', 'end. Zebra'))
+})
+
 it('steps through the images of a folder, and comes back to the last one', async () => {
   const folder = 'engineering/Pictures'
   const { bytes } = data().knowledge.open('engineering/Lamp 2/Parts.webp', person(1)).node

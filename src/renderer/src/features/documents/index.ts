@@ -34,6 +34,7 @@ export {
 } from './recentDocuments'
 export { DocumentReaderProvider, useDocumentReader } from './reader/useDocumentReader'
 export { hasEditor, isSlideDocument, saysReadOnly, viewerToolsLabel } from './documentKinds'
+export { saveSessionsOf } from './saving/saveSessions'
 export { useUnsavedDocumentNotices } from './saving/useUnsavedDocumentNotices'
 export { EntityPreview } from './preview/EntityPreview'
 export { RawSourceView } from './preview/RawSourceView'

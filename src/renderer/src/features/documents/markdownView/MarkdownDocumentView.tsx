@@ -13,7 +13,7 @@ import { type Connection, useConnection } from '@renderer/services/session/conne
 import { DocumentConflicts } from '../conflicts/DocumentConflicts'
 import { markdownText } from '../saving/documentFormat'
 import type { SaveSession } from '../saving/saveSessionTypes'
-import { useSaveSession } from '../saving/saveSessions'
+import { saveSessionsOf, useSaveSession } from '../saving/saveSessions'
 import { TextSource } from '../source/TextSource'
 import { AccessStatus } from '../toolbar/AccessStatus'
 import { DocumentError } from '../toolbar/DocumentError'
@@ -72,6 +72,10 @@ function ConnectedView({
   )
   const [imageError, setImageError] = useState('')
 
+  /** Whoever comes back to what they have written sees it, also before it is stored. */
+  const readText = () =>
+    (canEdit ? saveSessionsOf(connection).newest(document, markdownText) : state.stored).content
+
   // Until access is verified, the editor waits out of sight with its caret.
   const isHidden = access === 'hidden' && isEditing
   if (!isInSight(access) && !isHidden) return <AccessStatus access={access} />
@@ -112,9 +116,7 @@ function ConnectedView({
             onUpload={uploads.follow}
           />
         )}
-        {!isEditing && (
-          <ReadView {...props} content={state.stored.content} isWholeAtOnce={hasEdited} />
-        )}
+        {!isEditing && <ReadView {...props} content={readText()} isWholeAtOnce={hasEdited} />}
       </div>
     </div>
   )

@@ -15,6 +15,7 @@ import {
   initialSessionState,
   type SessionInput,
   type SessionState,
+  storedTextOf,
   unsavedTexts,
   type WriteOutcome,
 } from './session/state'
@@ -33,6 +34,7 @@ export function createSaveSession(
 ): KeptSaveSession {
   const { format, clock, signal } = ports
   const store = createStore<SessionState>()(() => initialSessionState(document))
+  let lastRead = document
   const { getState: state } = store
   const editors = new Set<SessionEditor>()
   const inputs: SessionInput[] = []
@@ -113,7 +115,11 @@ export function createSaveSession(
       if (await save()) dispatch({ type: 'conflict-opened', conflict })
     },
 
-    receive: (fresh) => dispatch({ type: 'received', document: fresh }),
+    receive(fresh) {
+      lastRead = fresh
+      dispatch({ type: 'received', document: fresh })
+    },
+    document: () => ({ ...lastRead, path: state().path, ...storedTextOf(state().stored) }),
     setCanEdit: (canEdit) => dispatch({ type: 'right-changed', canEdit }),
     checkAccess: (check) => dispatch({ type: 'access-checked', check }),
 

@@ -132,6 +132,8 @@ export interface SaveSessionPorts {
 
 /** What only the keeper of all sessions asks of one. */
 export interface KeptSaveSession extends SaveSession {
+  /** As it was last read or stored. */
+  document(): LoomwellDocument
   checkAccess(check: DocumentAccessCheck): void
   unsaved(): KeptText | null
   /** Writes what may be written unasked; true when nothing is left. */

@@ -17,7 +17,15 @@ it('offers what could not be written again, also after its person was away, and 
     const connection = testConnection(signIn, { drafts })
     const document = await createDocumentClient(connection.transport).readDocument(PATH)
     const sessions = saveSessionsOf(connection)
-    return { end, person, sessions, document, session: sessions.of(document, markdownText) }
+    const changeAccess = () => connection.events.accessChanges.note(signIn, null)
+    return {
+      end,
+      changeAccess,
+      person,
+      sessions,
+      document,
+      session: sessions.of(document, markdownText),
+    }
   }
   const first = await open(0)
   const before = first.document.content
@@ -27,6 +35,9 @@ it('offers what could not be written again, also after its person was away, and 
   close()
   await expect.poll(() => first.session.store.getState().saveError).not.toBe('')
   expect(first.sessions.of(first.document, markdownText).text()).toBe('not yet stored')
+  expect(first.sessions.leftAt(PATH)).toEqual(first.document)
+  first.changeAccess()
+  expect(first.sessions.leftAt(PATH)).toBeNull()
 
   first.end()
   const other = await open(1)

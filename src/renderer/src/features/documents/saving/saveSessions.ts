@@ -23,6 +23,8 @@ export interface SaveSessions {
   hold(session: KeptSaveSession): () => void
   /** The document with what was typed in this window, whether or not the deployment has it yet. */
   newest(document: LoomwellDocument, format: DocumentFormat): LoomwellDocument
+  /** The document at this path, if a view has left text there that is still to be stored. */
+  leftAt(path: string): LoomwellDocument | null
   /** The documents with text of a window that is gone, which nobody has opened since. */
   leftDocuments(): Promise<string[]>
 }
@@ -41,6 +43,9 @@ function createSaveSessions(connection: Connection): SaveSessions {
   const unsavedTexts = unsavedTextsOf(connection)
   const sessions = new Map<string, KeptSaveSession>()
   const holders = new Map<SaveSession, number>()
+  const accessChanges = events.accessChanges.countFor(signIn)
+  /** Up to which change of access a person could see what they have left. */
+  const seenUntil = new WeakMap<SaveSession, number>()
   /** The sign-in itself must not hold on to each document that was ever open. */
   const keepers = new WeakMap<SaveSession, { keep(): void; stop(): void }>()
 
@@ -145,6 +150,7 @@ function createSaveSessions(connection: Connection): SaveSessions {
   async function release(session: KeptSaveSession) {
     const left = (holders.get(session) ?? 1) - 1
     holders.set(session, left)
+    seenUntil.set(session, accessChanges.getState())
     const isStored = await session.settle()
     if (isStored && holders.get(session) === 0) {
       holders.delete(session)
@@ -166,6 +172,11 @@ function createSaveSessions(connection: Connection): SaveSessions {
       const { stored, isDirty } = session.store.getState()
       const content = isDirty ? format.storedText(session.text(), stored.content) : stored.content
       return { ...document, content }
+    },
+    leftAt(path) {
+      const session = [...sessions.values()].find(({ store }) => store.getState().path === path)
+      const isSeen = session && seenUntil.get(session) === accessChanges.getState()
+      return isSeen && session.store.getState().access === 'allowed' ? session.document() : null
     },
     async leftDocuments() {
       const left = await unsavedTexts.readLeft()

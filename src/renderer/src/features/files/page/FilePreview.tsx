@@ -45,6 +45,12 @@ function Notice(state: FileBrowserState) {
     return (
       <PreviewNotice icon={<File />} title="Couldn’t open this file" role="alert">
         {state.error}
+        {state.isAwaited && (
+          <>
+            <br />
+            The file opens as soon as it can be read.
+          </>
+        )}
       </PreviewNotice>
     )
   }

@@ -7,14 +7,22 @@ import {
   isDocumentWindowModifierClick,
   type OpenClick,
   openDocumentInWindowOnModifierClick,
+  saveSessionsOf,
 } from '@renderer/features/documents'
 import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { CLIENT_ID } from '@renderer/services/loomwell/clientId'
-import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
+import { isFinalFailure, readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import type { Connection } from '@renderer/services/session/connection'
-import { type OpenFile, openFilesOf, pathOf, type ReadFileOptions, withPath } from './openFiles'
+import {
+  documentFile,
+  type OpenFile,
+  openFilesOf,
+  pathOf,
+  type ReadFileOptions,
+  withPath,
+} from './openFiles'
 import type { StoredSelection } from './selection'
 
 /** For so long, what was open stays while the next file is read. */
@@ -30,7 +38,13 @@ export type FileBrowserState =
       /** What was open before, as long as it stays. */
       readonly before: OpenFile | null
     }
-  | { readonly status: 'error'; readonly path: string; readonly error: string }
+  | {
+      readonly status: 'error'
+      readonly path: string
+      readonly error: string
+      /** It is read again until the deployment has answered. */
+      readonly isAwaited?: boolean
+    }
   | { readonly status: 'ready'; readonly file: OpenFile }
 
 interface OpenFileOptions extends ReadFileOptions {
@@ -113,6 +127,14 @@ export function createFileBrowser({
 
   async function load(reached: Connection, path: string, options: ReadFileOptions) {
     const { session, clock, events } = reached
+    const accessChanges = events.accessChanges.countFor(session)
+    // Whoever comes back to text that is still to be stored finds it also while the deployment is away.
+    const left = options.companyWide ? null : saveSessionsOf(reached).leftAt(path)
+    if (left) {
+      const accessChange = accessChanges.getState()
+      show({ status: 'ready', file: { ...documentFile(left, false), accessChange } })
+      return refresh(reached)
+    }
     const signal = reads(session.signal)
     isRefreshing = false
     isOutdated = false
@@ -127,15 +149,16 @@ export function createFileBrowser({
         return await openFilesOf(reached).read(path, options, signal)
       } catch (failure) {
         cancelWait()
-        // What can come back is waited for, and opens as soon as it is there.
-        if (!signal.aborted) show({ status: 'error', path, error: failureMessage(failure) })
+        const isAwaited = !isFinalFailure(failure)
+        if (!signal.aborted)
+          show({ status: 'error', path, error: failureMessage(failure), isAwaited })
         throw failure
       }
     }
     const file = await readUntilAnswered(read, signal, clock).catch(() => null)
     cancelWait()
     if (!file || signal.aborted) return
-    const accessChange = events.accessChanges.countFor(session).getState()
+    const accessChange = accessChanges.getState()
     show({ status: 'ready', file: { ...file, accessChange } })
     // Its text may still wait for a check that another change has overtaken.
     events.dispatchDocumentAccessCheck({ path: pathOf(file), accessChange, status: 'allowed' })

@@ -38,17 +38,17 @@ export function withPath(file: OpenFile, path: string): OpenFile {
   return { ...file, node: { ...node, asset: { ...node.asset, path, title } } }
 }
 
+export const documentFile = (document: LoomwellDocument, companyWide: boolean): OpenFile => ({
+  node: { kind: 'document', document },
+  companyWide,
+  accessSource: document.accessSource ?? undefined,
+  access: 'allowed',
+  accessChange: 0,
+})
+
 /** Reads files for the page. */
 export function openFilesOf(connection: Pick<Connection, 'transport'>) {
   const content = readerContentOf(connection)
-
-  const documentFile = (document: LoomwellDocument, companyWide: boolean): OpenFile => ({
-    node: { kind: 'document', document },
-    companyWide,
-    accessSource: document.accessSource ?? undefined,
-    access: 'allowed',
-    accessChange: 0,
-  })
 
   async function readAsset(
     path: string,
