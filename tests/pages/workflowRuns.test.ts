@@ -39,7 +39,7 @@ it('stops a run that went on although the answer was lost, and continues it only
   await page.getByText('Stopped', { exact: true }).first().waitFor()
   const count = (kind: string) => run.events.filter((event) => event.kind === kind).length
   expect([count('run_continued'), count('run_stopped')]).toEqual([1, 1])
-  const states = ['Running', 'Stopping · an in-flight action may finish', 'Stopped']
+  const states = ['Running', 'Stopping', 'Stopped']
   expect((await heard()).filter((text) => states.includes(text))).toEqual(states)
 })
 

@@ -25,8 +25,6 @@ interface RunHeaderProps {
   onRefresh(): void
 }
 
-const STOPPING = 'Stopping · an in-flight action may finish'
-
 /** What runs, since when, how far it is, and what can be done about it. */
 export function RunHeader(props: RunHeaderProps) {
   const { snapshot, view, back } = props
@@ -46,8 +44,13 @@ export function RunHeader(props: RunHeaderProps) {
           {` · Version ${run.version_number} · `}
           <RunDuration run={run} />
         </p>
-        <SpokenChange text={isStopping ? STOPPING : (RUN_LABEL[run.status] ?? '')} />
-        {isStopping ? <span className="run-state">{STOPPING}</span> : <RunState {...props} />}
+        {/* Whoever has stopped it hears the rest as the outcome of that. */}
+        <SpokenChange text={isStopping ? 'Stopping' : (RUN_LABEL[run.status] ?? '')} />
+        {isStopping ? (
+          <span className="run-state">Stopping · an in-flight action may finish</span>
+        ) : (
+          <RunState {...props} />
+        )}
       </div>
       <RetryNotes {...snapshot} />
     </header>
