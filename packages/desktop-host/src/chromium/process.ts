@@ -57,6 +57,7 @@ function run(executable: string, flags: readonly string[], isDark: boolean) {
   const child = spawn(executable, [...flags, ...look.flags, '--remote-debugging-pipe'], {
     env: {
       // People switch on their screen reader at any time, and the browser looks for one only when it starts.
+      // It describes no page until a reader asks, so this costs nobody else anything.
       ACCESSIBILITY_ENABLED: '1',
       ...process.env,
       ...look.env,
