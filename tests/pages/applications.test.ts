@@ -38,6 +38,7 @@ it('leads the keyboard on from what a press has taken away, also from a question
   const focused = () => page.locator(':focus').getAttribute('aria-label')
   for (let time = 0; time < 2; time += 1) {
     await button(page, 'Remove Telegram').click()
+    await page.getByRole('dialog').getByRole('heading').click()
     await button(page, 'Remove bot').click()
     await notice(page).getByText('Telegram Bot removed.').waitFor()
     await expect.poll(focused).toBe('Install Telegram')

@@ -28,10 +28,10 @@ export function useKeptFocus(): RefObject<HTMLDivElement | null> {
     function remember({ target }: FocusEvent) {
       if (target instanceof Element) last = placeOf(target)
     }
-    /** A press on nothing takes the focus away on purpose. One in a dialog answers what this panel has asked. */
+    /** A press on nothing takes the focus away on purpose. A dialog asks for this panel, which waits behind it. */
     function notePress({ target }: PointerEvent) {
-      const pressed = target instanceof Element ? target.closest(CONTROL) : null
-      if (pressed?.closest('[role="dialog"]')) return
+      if (!(target instanceof Element) || target.closest('[role="dialog"]')) return
+      const pressed = target.closest(CONTROL)
       last = pressed && panel?.contains(pressed) ? placeOf(pressed) : null
     }
     const observer = new MutationObserver(() => {
