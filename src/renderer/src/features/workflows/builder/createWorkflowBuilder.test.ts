@@ -126,6 +126,22 @@ it('says that it still loads to whoever writes too early, until it has opened', 
   expect(builder.state().readError).toBe('')
 })
 
+it('opens also when the first request is lost on its way', async () => {
+  atEnd(faults.hold({ path: /builder$/ }))
+  let giveUp = () => {}
+  const clock: Clock = {
+    ...systemClock,
+    after(ms, run) {
+      if (ms === 30_000) giveUp = run
+      return systemClock.after(ms, run)
+    },
+  }
+  const builder = open(newWorkflow(), testConnection(session, { clock }))
+  await expect.poll(() => traffic.requests.length).toBe(1)
+  giveUp()
+  await expect.poll(builder.isReady, { timeout: 10_000 }).toBe(true)
+})
+
 it('waits longer only while the deployment goes on failing', async () => {
   const waits: number[] = []
   const clock: Clock = {

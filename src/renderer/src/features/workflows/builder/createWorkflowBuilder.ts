@@ -146,7 +146,9 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
   /** Everything anew, from what the deployment has stored. Returns the number of the last event in it. */
   async function synchronise(signal: AbortSignal): Promise<number> {
     const { chat, events, messages } = await readPatiently(async () => {
-      const found = await api.openChat(id, signal)
+      // No browser gives up soon what is no GET: one lost request would keep the conversation closed.
+      const open = (limited: AbortSignal) => api.openChat(id, limited)
+      const found = await withTimeLimit(clock, CHANGE_LIMIT_MS, open, signal)
       const { last_event_seq: last, last_message_seq } = found
       return {
         chat: found,
