@@ -225,12 +225,13 @@ export function createReviewedDraft(
   async function flush(): Promise<void> {
     cancelSave()
     if (!keepsEdits) return
+    const waits = untilReturn(clock)
     try {
       await inTurn(storeText)
     } catch (failure) {
       fail(failure, 'Loomwell could not save this draft.')
       if (!isFinalFailure(failure) && !state().hasConflict && !signal.aborted)
-        planSave(backoff(failedSaves++, RETRY), untilReturn(clock))
+        planSave(backoff(failedSaves++, RETRY), waits)
       throw failure
     }
   }
