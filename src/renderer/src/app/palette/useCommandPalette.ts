@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { closeFloatingLayers } from '@renderer/kit/controls/useFloatingLayer'
+import { shortcutLetter } from '@renderer/kit/lib/shortcutLetter'
 import { takesText } from '@renderer/kit/lib/takesText'
 
 /** Ctrl or Cmd with K, or Ctrl with Shift and P. */
-function isChord({ keyCode, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+function isChord(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, shiftKey, altKey } = event
   if (altKey) return false
-  const letter = String.fromCharCode(keyCode)
+  const letter = shortcutLetter(event)
   if (letter === 'K') return ctrlKey || metaKey
   return letter === 'P' && ctrlKey && shiftKey && !metaKey
 }

@@ -5,6 +5,7 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Tooltip } from '@renderer/kit/controls/Tooltip'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 import { isMac } from '@renderer/kit/lib/isMac'
+import { shortcutLetter } from '@renderer/kit/lib/shortcutLetter'
 import { takesText } from '@renderer/kit/lib/takesText'
 import { createFindInPage, type FindInPage } from './createFindInPage'
 import './DocumentFindLayer.css'
@@ -16,8 +17,8 @@ interface DocumentFindLayerProps {
   revision: string
 }
 
-const isChord = (letter: string, { keyCode, metaKey, ctrlKey, altKey }: globalThis.KeyboardEvent) =>
-  String.fromCharCode(keyCode) === letter && (metaKey || ctrlKey) && !altKey
+const isChord = (letter: string, event: globalThis.KeyboardEvent) =>
+  shortcutLetter(event) === letter && (event.metaKey || event.ctrlKey) && !event.altKey
 
 /** Somebody who writes beside the document means their own text. */
 const isWritingElsewhere = (content: HTMLElement | null) =>

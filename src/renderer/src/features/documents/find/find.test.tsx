@@ -58,7 +58,11 @@ function Host() {
 it('is opened, walked through and closed by the usual keys', () => {
   render(<Host />)
   const press = (key: string, more = {}) =>
-    fireEvent.keyDown(document.activeElement ?? document.body, { key, ...more })
+    fireEvent.keyDown(document.activeElement ?? document.body, {
+      key,
+      keyCode: key.toUpperCase().charCodeAt(0),
+      ...more,
+    })
   const field = () => screen.queryByRole<HTMLInputElement>('textbox', { name: 'Find in document' })
 
   for (const elsewhere of [screen.getByLabelText('Message'), screen.getByRole('dialog')]) {
@@ -76,7 +80,8 @@ it('is opened, walked through and closed by the usual keys', () => {
   expect(screen.getByText('1/3')).toBeTruthy()
   press('Enter', { shiftKey: true })
   expect(screen.getByText('3/3')).toBeTruthy()
-  press('g', { ctrlKey: true })
+  // Firefox with a Russian keyboard alone.
+  press('п', { ctrlKey: true, keyCode: 0, code: 'KeyG' })
   expect(screen.getByText('1/3')).toBeTruthy()
   press('Escape')
   expect(field()).toBeNull()

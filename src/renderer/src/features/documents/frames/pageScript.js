@@ -109,15 +109,16 @@
   // Keys that nothing here has taken belong to the program: those of its palette and history, and Escape from
   // whoever only reads.
   function passKeyOn(event) {
-    const { key, keyCode, ctrlKey, metaKey, shiftKey, altKey } = event
+    const { key, keyCode, code, ctrlKey, metaKey, shiftKey, altKey } = event
     if (event.defaultPrevented || event.isComposing) return
     const isOfHistory = /^Arrow(Left|Right)$/.test(key) && !ctrlKey && !metaKey && !shiftKey
     if (altKey) return isOfHistory && post('lw:key', { key, altKey })
-    const letter = String.fromCharCode(keyCode)
+    // As `shortcutLetter` in `kit/lib`, which a page of its own can't have.
+    const letter = keyCode ? String.fromCharCode(keyCode) : code.replace(/^Key/, '')
     const isOfPalette = letter === 'K' ? ctrlKey || metaKey : letter === 'P' && ctrlKey && shiftKey
     if (isOfPalette) event.preventDefault()
     else if (key !== 'Escape' || document.activeElement !== document.body) return
-    post('lw:key', { key, keyCode, ctrlKey, metaKey, shiftKey })
+    post('lw:key', { key, keyCode, code, ctrlKey, metaKey, shiftKey })
   }
   addEventListener('keydown', passKeyOn)
 
