@@ -10,6 +10,12 @@ import { eventually } from './eventually'
 export const COMPILE_ONCE = process.env.VITEST ? ['--js-flags=--max-opt=1'] : []
 
 /**
+ * On a virtual display, a browser builds up a graphics card in software, only to find out that it draws without one:
+ * a fifth of the work of a start.
+ */
+const WITHOUT_CARD = process.env.VITEST ? ['--disable-gpu'] : []
+
+/**
  * Starts a browser that tests can take hold of. It takes what they type before a busy machine has painted the page,
  * which it would ignore otherwise.
  */
@@ -17,6 +23,7 @@ export const WITHIN_REACH = [
   '--remote-debugging-port=0',
   '--allow-pre-commit-input',
   ...COMPILE_ONCE,
+  ...WITHOUT_CARD,
 ]
 
 /** Where a browser writes how it can be reached. What an earlier one wrote there has to go first. */
