@@ -7,13 +7,17 @@ import {
 } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { createUser, invoke, roster, type UserOfProgram } from './runProgram'
+import { createUser, invoke, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
 let deployment: SampleDeployment
 let user: UserOfProgram
+let program: RunningProgram
 beforeAll(async () => {
   deployment = await createSampleDeployment()
   user = await createUser()
+  program = await user.run(`--deployment=${deployment.origin}`)
+  await signIn(program.page, 'ines@northlight.example')
+  expect(await emailOfUser(program.page)).toBe('ines@northlight.example')
 })
 afterAll(async () => {
   await user.close()
@@ -37,14 +41,11 @@ const savedCredentials = async () => {
 }
 
 it('keeps a person signed in after a restart, with a new token that only the keychain can read', async () => {
-  const first = await user.run(`--deployment=${deployment.origin}`)
-  await signIn(first.page, 'ines@northlight.example')
-  expect(await emailOfUser(first.page)).toBe('ines@northlight.example')
-  await first.quit()
+  await program.quit()
   const saved = await savedCredentials()
 
-  const second = await user.run()
-  expect(await emailOfUser(second.page)).toBe('ines@northlight.example')
+  program = await user.run()
+  expect(await emailOfUser(program.page)).toBe('ines@northlight.example')
   await expect.poll(savedCredentials).not.toBe(saved)
   const sentTokens = deployment.traffic
     .to('POST', '/v1/auth/refresh')
@@ -53,33 +54,28 @@ it('keeps a person signed in after a restart, with a new token that only the key
   for (const token of sentTokens) {
     expect(saved).not.toContain(Buffer.from(token).toString('hex'))
   }
-  await second.quit()
 })
 
 it('asks only once for the lists of the workspace', async () => {
-  const first = await user.run(`--deployment=${deployment.origin}`)
-  await signIn(first.page, 'ines@northlight.example')
-  await emailOfUser(first.page)
-  await first.quit()
+  await program.quit()
   deployment.traffic.clear()
-  const { page, quit } = await user.run()
+  program = await user.run()
+  const { page } = program
   await page.getByText('General', { exact: true }).waitFor()
   await page.waitForLoadState('networkidle')
   const lists = ['chat-conversations', 'chat-projects', 'pinned-applications']
   const asked = lists.map((list) => deployment.traffic.to('GET', `/v1/${list}`).length)
   expect(asked).toEqual([1, 1, 1])
-  await quit()
 })
 
 it('opens where its window stood last', async () => {
-  const first = await user.run()
-  const devTools = await first.page.context().newCDPSession(first.page)
+  const { page } = program
+  const devTools = await page.context().newCDPSession(page)
   const { windowId } = await devTools.send('Browser.getWindowForTarget')
   await devTools.send('Browser.setWindowBounds', { windowId, bounds: { left: 70, top: 90 } })
-  const place = (page: Page) => page.evaluate('[screenX, screenY]')
-  await expect.poll(() => place(first.page)).toEqual([70, 90])
-  await first.quit()
-  const second = await user.run()
-  expect(await place(second.page)).toEqual([70, 90])
-  await second.quit()
+  const place = () => program.page.evaluate('[screenX, screenY]')
+  await expect.poll(place).toEqual([70, 90])
+  await program.quit()
+  program = await user.run()
+  expect(await place()).toEqual([70, 90])
 })
