@@ -62,8 +62,8 @@ function makeKeys() {
   return made
 }
 
-/** The same program, released under another version. */
-function publish(version: string, change = (main: string) => main, { privateKeys } = keys) {
+/** The same program as a package of another version. */
+function packageOf(version: string, change = (main: string) => main) {
   const tree = join(installed.folder, version)
   execFileSync('dpkg-deb', ['--raw-extract', installed.packageFile, tree])
   const main = join(tree, 'usr/lib/loomwell/main/index.js')
@@ -74,9 +74,12 @@ function publish(version: string, change = (main: string) => main, { privateKeys
   writeFileSync(main, change(renamed))
   writeFileSync(join(tree, 'usr/lib/loomwell/version'), version)
   execFileSync('dpkg-deb', ['-Znone', '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
-  const feed = writeFeed(`${tree}.deb`, 'app-latest', version, privateKeys)
-  for (const file of [`${tree}.deb`, feed]) {
-    published.set(`/updates/stable/${basename(file)}`, readFileSync(file))
+  return { version, file: `${tree}.deb` }
+}
+
+function publish({ version, file }: ReturnType<typeof packageOf>, { privateKeys } = keys) {
+  for (const each of [file, writeFeed(file, 'app-latest', version, privateKeys)]) {
+    published.set(`/updates/stable/${basename(each)}`, readFileSync(each))
   }
 }
 
@@ -104,11 +107,12 @@ it('is the same each time it is built', async () => {
 })
 
 it('replaces itself by a newer version of its publisher alone, and comes back when one ends at once', async () => {
-  publish('8.0.0', undefined, makeKeys())
+  const newer = packageOf('9.0.0')
+  publish(newer, makeKeys())
   installed.start()
   const first = await installed.openedWindow()
   await first.getByText('does not come from the publisher').waitFor()
-  publish('9.0.0')
+  publish(newer)
   await first.evaluate('loomwell.updater.check()')
   const versionAfter = async (page: typeof first) => {
     installed.expectRestart()
@@ -121,11 +125,9 @@ it('replaces itself by a newer version of its publisher alone, and comes back wh
   const { next, version } = await versionAfter(first)
   expect(version).toBe('9.0.0')
 
-  publish(
-    '9.1.0',
-    () => `if (process.argv[2] !== '--version') throw new Error('No start.')
-    console.log('9.1.0')`,
-  )
+  const broken = `if (process.argv[2] !== '--version') throw new Error('No start.')
+    console.log('9.1.0')`
+  publish(packageOf('9.1.0', () => broken))
   await next.evaluate('loomwell.updater.check()')
   expect((await versionAfter(next)).version).toBe('9.0.0')
   await installed.end()
