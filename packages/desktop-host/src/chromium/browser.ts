@@ -282,7 +282,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     },
     async startHeadless() {
       const profile = await makePassingProfile(options.profileDirectory())
-      const flags = [...browserFlags(options.windowClass, profile), '--headless']
+      // Without an address it would load the page for new tabs, a third of its work.
+      const flags = [...browserFlags(options.windowClass, profile), '--headless', 'about:blank']
       const { protocol, close } = await startBrowserProcess(executable(), flags)
       return {
         protocol,
