@@ -20,6 +20,8 @@ beforeEach(async () => {
   fillCalendar(site.deployment)
   const prepare = (opened: Page) => opened.clock.setSystemTime(clock.now())
   page = await site.enter('/calendar', { prepare })
+  // So late, it renews the sign-in first, and who leaves before the answer has none.
+  await page.getByRole('radio', { name: 'Week' }).waitFor()
 })
 
 const event = (name: string | RegExp) => page.getByRole('button', { name }).first()
