@@ -20,17 +20,19 @@ beforeEach(async () => {
   fillCalendar(site.deployment)
   const prepare = (opened: Page) => opened.clock.setSystemTime(clock.now())
   page = await site.enter('/calendar', { prepare })
-  // So late, it renews the sign-in first, and who leaves before the answer has none.
-  await page.getByRole('radio', { name: 'Week' }).waitFor()
 })
 
 const event = (name: string | RegExp) => page.getByRole('button', { name }).first()
 const view = (name: string) => page.getByRole('radio', { name }).click()
+/** The page renews the sign-in first, three days later. Whoever leaves it before the answer has none. */
+const signedIn = () => page.getByRole('radio', { name: 'Week' }).waitFor()
 const calendar = (name: string) => page.getByRole('checkbox', { name })
 const details = () => page.getByLabel('Calendar event details')
 
 it('keeps on screen what people have asked for, with the details of an event, when it looks again', async () => {
   site.deployment.data.calendar.pageSize = 3
+  await signedIn()
+  await page.reload()
   await view('Week')
   await page.getByRole('button', { name: 'Load more events' }).click()
   await event(/^Price list sign-off/).click()
@@ -103,6 +105,7 @@ const openConversation = () => page.getByRole('button', { name: /^Open Calendar 
 const toPage = (name: string) => page.getByRole('button', { name: `Show ${name}` }).click()
 
 it('leaves people their chat, and everything that they have begun to write', async () => {
+  await signedIn()
   await page.goto(site.deployment.origin)
   const chat = page.getByRole('textbox', { name: 'Ask Loomwell' })
   await chat.fill('Half a sentence')
