@@ -1,4 +1,5 @@
 import { createAdaptorServer } from '@hono/node-server'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { LOGO_PATH } from './api/deployment.ts'
 import { apiRoutes } from './api/index.ts'
 import { publicWebhookRoutes } from './api/workflowWebhooks.ts'
@@ -99,6 +100,12 @@ export async function createSampleDeployment(
       await stop(server)
     },
     async comeBack() {
+      // A connection of another program may have its port for a moment.
+      for (let tries = 50; tries > 0; tries -= 1) {
+        const isThere = await listen(server, port).catch(() => null)
+        if (isThere) return
+        await sleep(100)
+      }
       await listen(server, port)
     },
     async close() {
