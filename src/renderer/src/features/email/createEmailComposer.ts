@@ -53,7 +53,7 @@ export interface EmailComposer {
   /** For a person. Reads the drafts afresh. */
   open(): void
   /** An agent works on an e-mail: shows it as soon as the deployment has it. */
-  followActivity(activity: ChatActivity['activity']): void
+  followActivity(event: Pick<ChatActivity, 'activity' | 'turnId'>): void
   /** Reads the drafts again, and takes them where they conflict with what was written here. */
   reload(): void
   show(index: number): void
@@ -143,6 +143,8 @@ export function createEmailComposer({
   const notices = new Map<string, (() => void)[]>()
   /** A stream that is taken up again tells everything once more. */
   const heard = new Set<string>()
+  /** The turn that has brought the composer to the front last. */
+  let broughtUpBy: string | null = null
   let config: ReturnType<typeof readAuthRuntimeConfig> | null = null
 
   const keepAll = () => known.forEach((draft) => draft.keepUnsaved())
@@ -340,16 +342,20 @@ export function createEmailComposer({
       readAfresh()
     },
     reload: readAfresh,
-    followActivity(activity) {
+    followActivity({ activity, turnId }) {
       if (!isAboutEmail(activity)) return
       const { tool, draft_id: draftId, draft_revision: revision } = activity
       const isAttaching = tool === ATTACH_TOOL
       const target = draftId && revision ? `${conversationId}/${draftId} ${revision}` : null
       if (target && heard.has(target)) return
       if (target) heard.add(target)
+      const isClosed = state().status === 'closed'
       bringUp()
-      // It may stand behind a document that was opened since.
-      if (target && !isAttaching) store.setState({ openedAs: nextOpening() })
+      // It may stand behind a document that was opened since. What people open during the turn stays in front.
+      if (isClosed || (target && !isAttaching && turnId !== broughtUpBy)) {
+        broughtUpBy = turnId
+        store.setState({ openedAs: nextOpening() })
+      }
       const before = new Map(
         state().drafts.map(({ id, store: draft }) => [id, draft.getState().draft.revision]),
       )

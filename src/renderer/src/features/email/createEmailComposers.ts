@@ -59,8 +59,8 @@ export function createEmailComposers({
       // People look at hundreds of chats while a window is open, and few of them have e-mails.
       if (left !== null && left !== shown && composers.get(left)?.isUnused()) composers.delete(left)
     },
-    followActivity({ conversationId, activity }) {
-      if (isAboutEmail(activity)) of(conversationId).followActivity(activity)
+    followActivity(event) {
+      if (isAboutEmail(event.activity)) of(event.conversationId).followActivity(event)
     },
     closeAll: () => composers.forEach((composer) => composer.close()),
   }

@@ -89,12 +89,10 @@ function setUp(drafts = createPageDraftKeeper()) {
       shown().edit(change)
       await clock.advance(600)
     },
-    tell: (tool: string, { id, revision }: StagedDraft) =>
+    tell: (tool: string, { id, revision }: StagedDraft, turnId = 'turn') =>
       composer.followActivity({
-        message: '',
-        tool,
-        draft_id: id,
-        draft_revision: String(revision),
+        turnId,
+        activity: { message: '', tool, draft_id: id, draft_revision: String(revision) },
       }),
   }
 }
@@ -172,6 +170,18 @@ it('shows what an agent wrote anew, and never sends the old text over it', async
   await expect.poll(text).toBe('It does not leave.')
   await composer.send(shown())
   expect([draft.status, state().status]).toEqual(['sent', 'closed'])
+})
+
+it('leaves the document in front that somebody opens while an agent writes several e-mails', async () => {
+  const { tell, state } = setUp()
+  tell('composeGmail', stage('a'), 'first turn')
+  await expect.poll(() => state().drafts.length).toBe(1)
+  const documentOpenedAs = nextOpening()
+  tell('composeGmail', stage('b'), 'first turn')
+  await expect.poll(() => state().drafts.length).toBe(2)
+  expect(state().openedAs).toBeLessThan(documentOpenedAs)
+  tell('composeGmail', stage('c'), 'second turn')
+  expect(state().openedAs).toBeGreaterThan(documentOpenedAs)
 })
 
 it('stores and sends nothing while two people have written different things', async () => {

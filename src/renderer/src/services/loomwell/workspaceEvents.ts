@@ -54,6 +54,7 @@ export interface StoredDocument {
 /** What an agent does right now in a chat of this window. */
 export interface ChatActivity {
   conversationId: string
+  turnId: string | null
   activity: ChatStreamActivity
 }
 

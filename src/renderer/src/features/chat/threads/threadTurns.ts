@@ -169,7 +169,8 @@ export function createThreadTurns(
         },
         onActivity(activity) {
           const { conversationId } = threadOf(key)
-          if (conversationId) events.dispatchChatActivity({ conversationId, activity })
+          const turnId = followers.get(key)?.follower.current()?.turnId ?? null
+          if (conversationId) events.dispatchChatActivity({ conversationId, turnId, activity })
         },
         // What a schedule or a workflow has asked, nobody waits for.
         shouldNotifyOnSuccess() {
