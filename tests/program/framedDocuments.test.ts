@@ -94,8 +94,8 @@ it('gives each document one process, however many frames stand in it', async () 
   const frames = '<iframe src="data:text/html,Inner"></iframe>'.repeat(12)
   const full = await openDocument('Many frames', `<p>Together</p>${frames}`)
   await full.locator('iframe').last().contentFrame().getByText('Inner').waitFor()
-  // The page keeps one ready, and the browser ends another late.
-  expect(await countProcesses()).toBeLessThanOrEqual(before + 2)
+  // The page begins to keep two ready, and the browser ends another late.
+  expect(await countProcesses()).toBeLessThanOrEqual(before + 3)
 })
 
 it('lets a document reach no neighbour, whichever way it tries', async () => {

@@ -15,7 +15,6 @@ import { LoggedInAppModals, useAuth } from '@renderer/features/signIn'
 import { NewWebhookKey } from '@renderer/features/workflows'
 import { usePageEscape } from '@renderer/kit/controls/usePageEscape'
 import { prepareFrameHosts } from '@renderer/kit/framedDocument/frameHosts'
-import { painted } from '@renderer/kit/lib/nextFrame'
 import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { useConnection } from '@renderer/services/session/connection'
@@ -69,9 +68,7 @@ export function WorkspaceScreen() {
   const blueprintsConnected = useBlueprintConnection(connection)
   const [blueprintLibraryOpen, setBlueprintLibraryOpen] = useState(false)
   const onOpenBlueprints = () => setBlueprintLibraryOpen(true)
-  useEffect(() => {
-    if (isMainWindow) void painted().then(prepareFrameHosts)
-  }, [isMainWindow])
+  useEffect(() => (isMainWindow ? prepareFrameHosts() : undefined), [isMainWindow])
 
   function openDashboard(applicationId: string) {
     documentReader.resetDocumentReader()

@@ -1,4 +1,5 @@
 import { DOCUMENTS, LETTERS, PROGRAM_ORIGIN } from '@shared/framedPages'
+import { systemClock } from '@shared/time/clock'
 import { whenIdle } from '../lib/whenIdle'
 
 declare global {
@@ -23,13 +24,18 @@ interface HostAhead {
 
 const ahead = new Map<string, HostAhead>()
 
+/** A workspace that has just opened needs the machine for itself, and so does whoever begins to write there. */
+const SETTLED_MS = 10_000
+
 /**
  * A process takes longer to start than most texts to show. So for the next text of each kind one runs already, for an
- * empty page in a frame that nobody sees.
+ * empty page in a frame that nobody sees. Returns a function that cancels it.
  */
-export function prepareFrameHosts(): void {
-  prepare(DOCUMENTS)
-  prepare(LETTERS)
+export function prepareFrameHosts(): () => void {
+  return systemClock.after(SETTLED_MS, () => {
+    prepare(DOCUMENTS)
+    prepare(LETTERS)
+  })
 }
 
 function prepare(site: string) {
