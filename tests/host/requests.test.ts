@@ -30,7 +30,9 @@ async function startDeployment(redirectTo?: () => string): Promise<Deployment> {
       return
     }
     if (url === '/endless') {
-      const sendMore = () => void (response.write(Buffer.alloc(1e6)) ? sendMore() : undefined)
+      // No text, like any picture: the browser would write each zero with six letters.
+      const bytes = Buffer.alloc(1e6, 0xff)
+      const sendMore = () => void (response.write(bytes) ? sendMore() : undefined)
       response.on('drain', sendMore)
       sendMore()
       return

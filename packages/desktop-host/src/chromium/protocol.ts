@@ -151,13 +151,16 @@ function readZeroTerminated(input: Readable, onText: (text: string) => void) {
   })
 }
 
+/** The browser takes in as much at once. For a larger piece it begins anew with each part that comes, ten times the work. */
+const PIECE_SIZE = 65_536
+
 /** What the browser keeps under a handle, piece by piece. */
 export async function* readStream(session: ProtocolSession, handle: string) {
   try {
     for (;;) {
       const { data, base64Encoded, eof } = await session.send('IO.read', {
         handle,
-        size: 1_000_000,
+        size: PIECE_SIZE,
       })
       yield Buffer.from(data, base64Encoded ? 'base64' : 'utf8')
       if (eof) return
