@@ -17,6 +17,8 @@ const CLOSE_TIMEOUT_MS = 5_000
 const TAKEOVER_MS = 5_000
 const TAKEOVER_RETRY_MS = 200
 const LAST_WORDS = 1000
+/** Without a display, say, it would refuse again. Whoever hands a start over to another browser ends with 0. */
+const REFUSES_TO_START = 1
 
 /** Says the first thing to a browser that has yet to start. It runs once this is answered. */
 type Greet = (protocol: ProtocolConnection) => Promise<unknown>
@@ -42,9 +44,9 @@ export async function startBrowserProcess(
       return describe(child, protocol)
     } catch (error) {
       if (child.pid === undefined) throw error
-      if (performance.now() > giveUpAt)
-        throw new Error(`The browser cannot start. It says:\n${said()}`)
       await sleep(TAKEOVER_RETRY_MS)
+      if (child.exitCode === REFUSES_TO_START || performance.now() > giveUpAt)
+        throw new Error(`The browser cannot start. It says:\n${said()}`)
     }
   }
 }
