@@ -1,5 +1,5 @@
 import { DAY, isoTime, MINUTE, SECOND } from '../clock.ts'
-import type { WorkItem } from '../data/chats.ts'
+import type { ChatStore, Conversation, WorkItem } from '../data/chats.ts'
 import type { Person } from '../data/people.ts'
 import { newId, stableId } from '../ids.ts'
 import type { World } from '../world.ts'
@@ -16,13 +16,34 @@ const SHOPS = [
 ]
 
 /** A conversation of a thousand messages, for measuring. Nobody could wait until it happened again. */
-export function seedDiary({ clock, data }: World, user: Person) {
-  const { chats } = data
-  const entries = diary.split('\n===\n').map((entry) => entry.trim())
+export function seedDiary({ clock, data: { chats } }: World, user: Person) {
   const end = clock.now() - 13 * DAY
   const conversation = chats.start({ title: 'Questions from shops, all year' }, user)
   conversation.id = stableId('conversation diary')
   conversation.created_at = isoTime(end - TURNS * 90 * MINUTE)
+  const last = end - 90 * MINUTE
+  conversation.last_accepted_user_message_at = isoTime(last)
+  conversation.updated_at = isoTime(last + 8 * SECOND)
+  // Half of the work of a deployment, and hardly anybody opens it.
+  const { messages, presentations, work } = conversation
+  let isWritten = false
+  for (const [name, list] of Object.entries({ messages, presentations, work })) {
+    Object.defineProperty(conversation, name, {
+      get() {
+        if (!isWritten) {
+          isWritten = true
+          const { last_accepted_user_message_at, updated_at } = conversation
+          writeDiary(chats, conversation, end)
+          Object.assign(conversation, { last_accepted_user_message_at, updated_at })
+        }
+        return list
+      },
+    })
+  }
+}
+
+function writeDiary(chats: ChatStore, conversation: Conversation, end: number) {
+  const entries = diary.split('\n===\n').map((entry) => entry.trim())
   for (let turn = 0; turn < TURNS; turn += 1) {
     const from = end - (TURNS - turn) * 90 * MINUTE
     const text = (entries[turn % entries.length] ?? '')
