@@ -59,7 +59,9 @@ await main(async () => {
   try {
     const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
     const colors = process.stdout.isTTY ? [] : ['--no-color']
-    run('npx', ['vitest', 'run', ...reporters, ...colors, '--silent=passed-only'], {
+    // With so many processes, one that interrupts another whenever it wakes up costs a fourteenth of the work.
+    const [command, ...first] = [...(findOnPath(['chrt']) ? ['chrt', '--batch', '0'] : []), 'npx']
+    run(command, [...first, 'vitest', 'run', ...reporters, ...colors, '--silent=passed-only'], {
       env: { ...process.env, LOOMWELL_BROWSER: browser, LOOMWELL_TEST_COUNT: COUNT },
     })
   } catch (failure) {
