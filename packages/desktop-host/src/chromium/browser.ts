@@ -54,7 +54,7 @@ export interface Browser {
   openAhead(kind: string, firstSize: WindowSize): void
   /** A page that nobody sees. The browser makes one only after it has opened a window. */
   openHiddenPage(): Promise<ProtocolSession>
-  /** A browser without windows, with a profile of its own that goes with it. */
+  /** A browser that shows nothing, with one empty page and a profile of its own that goes with it. */
   startHeadless(): Promise<BrowserProcess>
   close(): Promise<void>
 }
@@ -282,8 +282,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     },
     async startHeadless() {
       const profile = await makePassingProfile(options.profileDirectory())
-      // Without an address it would load the page for new tabs, a third of its work.
-      const flags = [...browserFlags(options.windowClass, profile), '--headless', 'about:blank']
+      // Any other window has an address bar, and the browser loads pages of its own for that: half of its work.
+      const flags = [...browserFlags(options.windowClass, profile), '--headless', '--app=data:,']
       const { protocol, close } = await startBrowserProcess(executable(), flags)
       return {
         protocol,

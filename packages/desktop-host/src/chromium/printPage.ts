@@ -29,9 +29,8 @@ const POLICY = [
 
 export async function openPrintPage(browser: Browser): Promise<PrintPage> {
   const { protocol, close } = await browser.startHeadless()
-  const { targetId } = await protocol.browser.send('Target.createTarget', { url: 'about:blank' })
   const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
-    targetId,
+    targetId: await findPage(protocol.browser),
     flatten: true,
   })
   const page = protocol.session(sessionId)
@@ -70,6 +69,16 @@ export async function openPrintPage(browser: Browser): Promise<PrintPage> {
     print: () => printToPdf(page),
     close,
   }
+}
+
+/** The one page that the browser opens when it starts, maybe in a moment. */
+function findPage(browser: ProtocolSession): Promise<string> {
+  return new Promise((resolve, reject) => {
+    browser.on('Target.targetCreated', ({ targetInfo }) => resolve(targetInfo.targetId))
+    browser
+      .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+      .catch(reject)
+  })
 }
 
 async function decide(
