@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { createDesktopHost } from '@loomwell/desktop-host'
+import { mainWindowMinSize } from '@shared/mainWindowSizes'
 import { isReleaseBuild, releaseIdentity } from '@shared/releaseIdentity'
 import { systemClock } from '@shared/time/clock'
 import { version } from '../../package.json'
@@ -23,6 +24,7 @@ escapeLogLines()
 const host = createDesktopHost({
   name: releaseIdentity.protocol,
   productName: releaseIdentity.productName,
+  mainWindowMinSize,
   icon: isReleaseBuild ? releaseIdentity.protocol : built('icon.png'),
   dialogIcon: built('icon.png'),
   version,

@@ -85,6 +85,7 @@ it('leaves nothing when it is ended before it has looked for another instance', 
   const { app } = createDesktopHost({
     name: 'host-test',
     productName: 'Host test',
+    mainWindowMinSize: { width: 400, height: 300 },
     version: '1.0.0',
     isPackaged: false,
     exit: ended,

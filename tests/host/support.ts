@@ -21,6 +21,8 @@ export const PAGE_ORIGIN = 'http://app.host-test.localhost'
 /** Where its frames get documents from. */
 export const DOCUMENTS = 'http://documents.host-test.localhost/'
 
+const WINDOW_SIZE = { width: 800, height: 600 }
+
 export interface TestHost {
   host: DesktopHost
   display: Display
@@ -49,6 +51,7 @@ export async function startHost(
   const host = createDesktopHost({
     name: 'host-test',
     productName: 'Host test',
+    mainWindowMinSize: WINDOW_SIZE,
     version: '1.0.0',
     isPackaged: false,
     browser: process.env.LOOMWELL_BROWSER,
@@ -96,7 +99,7 @@ export async function startHost(
     run,
     drive,
     async openWindow(path) {
-      const window = host.windows.create({ width: 800, height: 600 })
+      const window = host.windows.create(WINDOW_SIZE)
       await window.loadPage(path)
       return window
     },

@@ -4,10 +4,11 @@ import { createBridge } from './chromium/bridge'
 import { createBrowser, NoBrowserError } from './chromium/browser'
 import { createBrowserServices } from './chromium/browserServices'
 import { MESSAGE_FOLDER } from './chromium/profile'
+import { kindOf } from './chromium/window'
 import { createWindows } from './chromium/windows'
 import type { Surfaces } from './surfaces'
 import { createDialogs } from './dialogs'
-import type { DesktopHost } from './host'
+import type { DesktopHost, WindowSize } from './host'
 import { createKeychain } from './keychain'
 import { createLinks } from './links'
 import { createLinuxParts } from './linux'
@@ -23,6 +24,8 @@ export interface DesktopHostOptions {
   name: string
   /** What people call the program. */
   productName: string
+  /** The smallest size of the main window, by which it is told from others. It opens with less work than they do. */
+  mainWindowMinSize: WindowSize
   /** A picture file, or the name of a picture that is installed for the desktop. */
   icon?: string
   /** A picture file for the windows of its questions. Those with a page show the page's own. */
@@ -59,6 +62,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     windowClass: name,
     productName,
     origin,
+    mainKind: kindOf(options.mainWindowMinSize),
     profileDirectory,
     onLost(cause) {
       // A program that nobody sees would only stand in the way of its next start.

@@ -19,6 +19,8 @@ export interface BrowserOptions {
   productName: string
   /** Where the program's own pages seem to come from. */
   origin: string
+  /** Of the program's main window. */
+  mainKind: string
   /** No browser can be started: none is installed, or the display is not there or has gone. */
   onLost: (cause: unknown) => void
   /** Whether a person may look into the pages. */
@@ -89,12 +91,6 @@ export function createBrowser(options: BrowserOptions): Browser {
   /** What runs. Its file may have gone since, and it opens windows all the same. */
   let program = ''
   let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
-  /**
-   * Windows of the kind that comes first wait on the host of their pages, which saves them a process. The
-   * others have an address without dots, for which the browser knows places at once and not only after a
-   * restart.
-   */
-  let firstKind: string | null = null
   const opening = new Set<Promise<unknown>>()
   let unseen: Promise<unknown> = Promise.resolve()
 
@@ -185,7 +181,18 @@ export function createBrowser(options: BrowserOptions): Browser {
     }
   }
 
-  async function open(kind: string, size: WindowSize | null): Promise<OpenedWindow> {
+  /**
+   * The main window waits on the host of its pages, which saves it a process. The others have an address without
+   * dots, for which the browser knows places at once and not only after a restart.
+   */
+  const waitingHost = (kind: string) =>
+    kind === options.mainKind ? options.origin : 'http://localhost'
+
+  async function open(
+    kind: string,
+    size: WindowSize | null,
+    host = waitingHost(kind),
+  ): Promise<OpenedWindow> {
     // The browser takes longer to start than anything else, so it comes first.
     const started = start()
     const id = randomUUID()
@@ -193,9 +200,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     silentPort ??= openSilentPort()
     // While its first page is awaited, the window shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
-    const ground = kind === firstKind ? options.origin : 'http://localhost'
     const { number } = await silentPort
-    const app = `--app=${ground}:${number}/${path}#${id}`
+    const app = `--app=${host}:${number}/${path}#${id}`
     const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
     let stopWatching = () => {}
     try {
@@ -227,7 +233,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     while (opening.size > 0) await Promise.all(opening)
     let window: Promise<OpenedWindow> | undefined
     try {
-      return await hide(await processId(), () => (window = open(kind, null)))
+      // Its place does not matter.
+      return await hide(await processId(), () => (window = open(kind, null, options.origin)))
     } catch (error) {
       // It would stand on the screen, empty.
       window
@@ -261,7 +268,6 @@ export function createBrowser(options: BrowserOptions): Browser {
       return window
     },
     openAhead(kind, firstSize) {
-      firstKind = kind
       const window = openSeen(kind, isNewProfile(options.profileDirectory()) ? firstSize : null)
       window.catch(() => {
         // Whoever gets the window hears of it.
