@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import type { Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
 import { eventually } from '../support/eventually'
 import { startHost, type TestHost } from './support'
@@ -12,8 +12,7 @@ let test: TestHost
 let window: HostWindow
 beforeAll(async () => {
   test = await startHost()
-  // Without any window the browser ends, and would start again for every test.
-  await test.openWindow()
+  window = await test.openWindow()
   test.host.bridge.handle('echo', (_caller, ...args) => args)
   test.host.bridge.handle('refuse', () => {
     throw new TypeError('Only the main window may do that.')
@@ -21,10 +20,7 @@ beforeAll(async () => {
   test.host.bridge.handle('length', (_caller, bytes) => (bytes as Uint8Array).length)
 })
 afterAll(() => test.close())
-beforeEach(async () => {
-  window = await test.openWindow()
-})
-afterEach(() => window.close())
+beforeEach(() => window.loadPage())
 
 it('carries records, lists, texts, numbers, flags, null and bytes both ways', async () => {
   const sent = await test.run(

@@ -8,19 +8,25 @@ let window: HostWindow
 let asked: string[]
 beforeAll(async () => {
   test = await startHost()
-  // Without any window the browser ends, and would start again for every test.
-  await test.openWindow()
+  window = await test.openWindow()
 })
 afterAll(() => test.close())
 beforeEach(async () => {
-  window = await test.openWindow()
+  // A new window is ten times the work of a new page.
+  if (window.isDestroyed) window = await test.openWindow()
+  else await window.loadPage()
   asked = []
-  window.onOpenRequest((url) => asked.push(url))
+  return window.onOpenRequest((url) => asked.push(url))
 })
 afterEach(() => {
   vi.unstubAllEnvs()
-  window.close()
 })
+
+/** For what a window keeps or does only once, whatever page it shows. */
+async function replaceWindow() {
+  window.close()
+  window = await test.openWindow()
+}
 
 const hasClosed = (one: HostWindow) => new Promise<void>((resolve) => one.onClosed(resolve))
 
@@ -250,6 +256,7 @@ it('grows no larger than the screen', async () => {
 })
 
 it('keeps its smallest size and tells of every new one', async () => {
+  await replaceWindow()
   let resized = 0
   window.onResized(() => resized++)
   window.setMinSize({ width: 500, height: 400 })
@@ -296,6 +303,7 @@ const crashBrowser = (justBefore = () => {}) =>
   })
 
 it('comes back where it was after the browser crashed', async () => {
+  await replaceWindow()
   await test.run(window, `void (location.hash = 'notes')`)
   const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
   await Promise.allSettled([crashBrowser(), reloaded])
@@ -303,6 +311,7 @@ it('comes back where it was after the browser crashed', async () => {
 })
 
 it('opens all the same when the browser crashes meanwhile', async () => {
+  await replaceWindow()
   let opening = window
   await crashBrowser(() => {
     opening = test.host.windows.create({ width: 800, height: 600 })
@@ -317,6 +326,7 @@ it('opens all the same when the browser crashes meanwhile', async () => {
 })
 
 it('brings a crashed page back', async () => {
+  await replaceWindow()
   const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
   const crash = test.drive(window, async (page) => {
     const session = await page.context().newCDPSession(page)
