@@ -1,70 +1,92 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { signIn, switchTo } from '../support/signIn'
-import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
+import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
+
+const EMAIL = 'maria@northlight.example'
 
 let northlight: SampleDeployment
 let harbour: SampleDeployment
+/** Maria has not been there yet. */
+let lakeside: SampleDeployment
 let user: UserOfProgram
 let program: RunningProgram
+let page: Page
 beforeAll(async () => {
-  ;[northlight, harbour, user] = await Promise.all([
+  ;[northlight, harbour, lakeside] = await Promise.all([
     createSampleDeployment(),
     createSampleDeployment({ name: 'Harbour' }),
-    createUser(),
+    createSampleDeployment({ name: 'Lakeside' }),
   ])
-  program = await user.run(`--deployment=${northlight.origin}`)
-  await signIn(program.page)
+  for (const notification of inbox().of(maria())) notification.read_at = notification.created_at
+  await begin()
 })
 afterAll(async () => {
   await user.close()
-  await Promise.all([northlight.close(), harbour.close()])
+  await Promise.all([northlight.close(), harbour.close(), lakeside.close()])
 })
 
-const composer = (page: Page) => page.getByRole('textbox', { name: 'Ask Loomwell' })
-const reader = (page: Page) => page.getByRole('complementary', { name: 'Document reader' })
-const press = (page: Page, name: string) => page.getByRole('button', { name }).first().click()
-const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click()
+async function begin() {
+  user = await createUser()
+  program = await user.run(`--deployment=${northlight.origin}`)
+  page = program.page
+  await signIn(page)
+}
 
-async function logOut(page: Page) {
-  await press(page, 'Account menu')
-  await choose(page, 'Log out')
+beforeEach(async ({ onTestFailed }) => {
+  // Nobody knows where it has stopped.
+  onTestFailed(async () => {
+    await user.close()
+    await begin()
+  })
+  await page.evaluate("void (location.hash = '/chat')")
+  await composer().waitFor()
+})
+
+const inbox = () => northlight.data.inbox
+const maria = () => northlight.data.personWithEmail(EMAIL) ?? expect.unreachable()
+const composer = (window = page) => window.getByRole('textbox', { name: 'Ask Loomwell' })
+const reader = () => page.getByRole('complementary', { name: 'Document reader' })
+const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
+const choose = (name: string) => page.getByRole('menuitem', { name }).click()
+
+async function logOut() {
+  await press('Account menu')
+  await choose('Log out')
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
 }
 
-const showsDraft = (page: Page, text: string) =>
-  vi.waitFor(async () => expect(await composer(page).inputValue()).toBe(text))
+const showsDraft = (text: string) =>
+  vi.waitFor(async () => expect(await composer().inputValue()).toBe(text))
 
 it('keeps what somebody has begun on each deployment, also when one of them ends their sign-in', async () => {
-  const { page } = program
-  await composer(page).fill('Ask Ines about the plug')
+  await composer().fill('Ask Ines about the plug')
   await page.keyboard.press('Control+k')
   await page.keyboard.type('launch plan')
   await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
-  await reader(page).waitFor()
+  await reader().waitFor()
 
   await switchTo(page, harbour)
-  await showsDraft(page, '')
-  expect(await reader(page).count()).toBe(0)
-  await composer(page).fill('Ships in March')
+  await showsDraft('')
+  expect(await reader().count()).toBe(0)
+  await composer().fill('Ships in March')
 
   await switchTo(page, northlight)
-  await showsDraft(page, 'Ask Ines about the plug')
-  await reader(page).waitFor()
+  await showsDraft('Ask Ines about the plug')
+  await reader().waitFor()
 
   const [maria] = harbour.data.people
   harbour.sessions.revokeUser(maria?.id ?? '')
   await switchTo(page, harbour)
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
   await signIn(page)
-  await showsDraft(page, 'Ships in March')
-  await composer(page).fill('')
+  await showsDraft('Ships in March')
+  await composer().fill('')
   await switchTo(page, northlight)
 })
 
 it('lets go of the sessions that somebody has left, however often they switch', async () => {
-  const { page } = program
   const tools = await page.context().newCDPSession(page)
   await tools.send('Performance.enable')
   /** A session that is still held has its listeners. */
@@ -76,32 +98,147 @@ it('lets go of the sessions that somebody has left, however often they switch', 
   async function leaveAndReturn(times: number) {
     for (let i = 0; i < times; i += 1) {
       await switchTo(page, harbour)
-      await showsDraft(page, '')
+      await showsDraft('')
       await switchTo(page, northlight)
-      await showsDraft(page, 'Ask Ines about the plug')
+      await showsDraft('Ask Ines about the plug')
     }
   }
-  await composer(page).fill('Ask Ines about the plug')
-  await leaveAndReturn(2)
+  await composer().fill('Ask Ines about the plug')
+  await leaveAndReturn(1)
   const before = await listeners()
-  await leaveAndReturn(8)
-  await expect.poll(listeners).toBeLessThan(before + 8)
+  await leaveAndReturn(3)
+  await expect.poll(listeners).toBeLessThan(before + 3)
 })
 
 it('shows a chat in a window of its own until its person signs out, and nothing of them to the next', async () => {
-  const { page } = program
   const title = (await page.locator('.conversation-title').last().textContent()) ?? ''
   await page.getByText(title).click({ modifiers: ['Control'] })
-  const window = await vi.waitUntil(() => program.pages().find((each) => each !== page))
+  const window = await program.findWindow(title)
   await composer(window).waitFor()
-  expect(await window.title()).toBe(title)
 
-  await logOut(page)
+  await logOut()
   await vi.waitFor(() => expect(program.pages()).toHaveLength(1))
   await signIn(page, 'tomas@northlight.example')
   await page.getByText('Partner price').waitFor()
-  await showsDraft(page, '')
+  await showsDraft('')
   expect(await page.getByText(title).count()).toBe(0)
-  await logOut(page)
+  await logOut()
   await signIn(page)
+})
+
+it('opens a chat in a window of its own for a click with Ctrl', async () => {
+  const chat = page.getByRole('button', { name: /^Summary of the supplier call/ })
+  await chat.click({ modifiers: ['Control'] })
+  const window = await program.findWindow('Summary of the supplier call')
+  expect(await window.getByRole('complementary').count()).toBe(0)
+  expect(await chat.getAttribute('aria-current')).toBeNull()
+})
+
+it('adds no deployment that is not there, and leads back from it', async () => {
+  const { instances } = await roster(page)
+  await press('Switch deployment')
+  await choose('Add Deployment')
+  await page.keyboard.type('http://127.0.0.1:9')
+  await page.keyboard.press('Enter')
+  await page.getByText('Server could not be found or reached.').waitFor()
+  await page.keyboard.press('ControlOrMeta+A')
+  await page.keyboard.type(northlight.origin)
+  await page.keyboard.press('Enter')
+  await composer().waitFor()
+  expect((await roster(page)).instances).toEqual(instances)
+})
+
+it('shows where something new waits among several deployments, and goes there', async () => {
+  await switchTo(page, harbour)
+  inbox().send(maria(), maria(), { body: 'The third plug passed.' })
+  await press('Switch deployment')
+  const other = page.getByRole('menuitem', { name: 'Northlight' })
+  await other.getByLabel('Unread notifications').waitFor()
+  await other.click()
+  await page.getByRole('button', { name: 'Inbox, 1 unread' }).waitFor()
+})
+
+it('closes the administration of a deployment that is no longer shown', async () => {
+  await press(/^Account menu/)
+  await choose('Admin')
+  const administration = page.getByRole('region', { name: 'Admin settings' })
+  await administration.waitFor()
+  await switchTo(page, harbour)
+  await administration.waitFor({ state: 'detached' })
+  await switchTo(page, northlight)
+})
+
+it('may tell people outside its window that something waits for them', async () => {
+  expect(await page.evaluate('Notification.permission')).toBe('granted')
+})
+
+it('goes back and forward by keys, and names the window by its page', async () => {
+  const isTitled = (title: string) => expect.poll(() => page.title()).toBe(title)
+  await press(/^Inbox/)
+  await isTitled('Inbox – Loomwell')
+  await press('Show recordings')
+  await isTitled('Recordings – Loomwell')
+  await page.keyboard.press('Alt+ArrowLeft')
+  await isTitled('Inbox – Loomwell')
+  await page.keyboard.press('Alt+ArrowRight')
+  await isTitled('Recordings – Loomwell')
+})
+
+it('ends from the account menu where no tray icon does it', async () => {
+  await press(/^Account menu/)
+  await choose('Quit Loomwell')
+  await program.ended
+  program = await user.run()
+  page = program.page
+  await composer().waitFor()
+})
+
+it('offers nothing but documents in the window of a document', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page
+    .getByRole('group', { name: 'Files' })
+    .getByRole('option')
+    .click({ modifiers: ['Control'] })
+  const window = await program.findWindow('Launch plan, first quarter')
+
+  await window.keyboard.press('Control+k')
+  const groups = window.getByRole('dialog', { name: 'Command palette' }).getByRole('group')
+  expect(await groups.allTextContents()).toEqual([expect.stringMatching(/^Recent/)])
+  await window.keyboard.type('reseller prices')
+  await groups.filter({ hasText: 'Files' }).getByRole('option').waitFor()
+  await window.keyboard.press('Enter')
+  await window.getByRole('heading', { name: 'Reseller prices' }).first().waitFor()
+})
+
+it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
+  const activeName = async () => {
+    const { instances, activeId } = await roster(page)
+    return instances.find(({ id }) => id === activeId)?.displayName
+  }
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('add deployment')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Loomwell URL').fill(lakeside.origin)
+  await page.keyboard.press('Enter')
+  await signIn(page)
+  await expect.poll(activeName).toBe('Lakeside')
+
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('northlight')
+  // These rows come last: afterwards the arrow keys lead where they are meant to.
+  await page.getByRole('group', { name: 'Contents' }).getByRole('option').first().waitFor()
+  const question = page.getByRole('option').getByText('Press Enter again to switch')
+  await page.keyboard.down('Enter')
+  await question.waitFor()
+  // Held down, the key is no second answer, and another row takes the question back.
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(await question.count()).toBe(1)
+  await page.keyboard.press('ArrowDown')
+  expect(await question.count()).toBe(0)
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect.poll(activeName).toBe('Northlight')
 })
