@@ -1,13 +1,12 @@
+import { createHash } from 'node:crypto'
 import { withPatience } from '../patience'
 import { createQueue } from '../queue'
 import type { Browser } from './browser'
 import { createHiddenPage } from './hiddenPage'
-import { openStranger } from './strangers'
-
-/** No server answers here. A site of its own has a process of its own, so that nothing else waits for it. */
-const ADDRESS = 'http://drawings.localhost/'
 
 const LIMIT_MS = 3_000
+/** Only then is the same drawing tried again: a busy machine may have held it up. */
+const REFUSED_MS = 5 * 60_000
 
 /** In pixels. What is quick as a stamp may take for ever on a whole page, and any text can show it there. */
 const LARGEST_SIDE = 1_600
@@ -47,19 +46,33 @@ export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promi
  * keep the window busy for ever that shows them. So an unseen page tries first, and is closed when it takes too long.
  */
 export function createDrawingTrial(browser: Browser): CanBeDrawn {
-  const page = createHiddenPage(browser, (opened) => openStranger(opened, ADDRESS))
+  // It stays at the empty address, in a process of its own: another address would start one more.
+  const page = createHiddenPage(browser, () => Promise.resolve())
+  /** By their digests. The logo of a deployment stands in every window, a letter may name one picture many times. */
+  const refused = new Set<string>()
   const inTurn = createQueue(() => {
     // Whoever waits is told.
   })
 
+  function refuse(digest: string) {
+    refused.add(digest)
+    setTimeout(() => refused.delete(digest), REFUSED_MS).unref()
+  }
+
   async function draw(svg: Uint8Array): Promise<boolean> {
+    const digest = createHash('sha256').update(svg).digest('hex')
+    if (refused.has(digest)) return false
     const opened = await page.get()
     const drawn = opened
       .send('Runtime.evaluate', { expression: scriptFor(svg), awaitPromise: true })
-      .then(({ exceptionDetails }) => !exceptionDetails)
+      .then(
+        ({ exceptionDetails }) => !exceptionDetails,
+        () => false,
+      )
     const ask = () => opened.send('Target.getTargetInfo')
     return withPatience(drawn, LIMIT_MS, ask, 'It takes too long.').catch(() => {
       page.close()
+      refuse(digest)
       return false
     })
   }
