@@ -64,8 +64,16 @@ test('links look as in the reader while they are edited, and take every letter w
   await press('ArrowUp', 'End', 'b')
   await page.getByText('Safety test', { exact: true }).dblclick({ position: { x: 60, y: 8 } })
   await press('c')
+  // The first click unfolds the link, and another text is under the pointer by the second one.
+  await page.getByText('Open points', { exact: true }).click({ position: { x: 60, y: 8 } })
+  const folded = page.locator('.markdown-doc-folded', { hasText: 'Open points.md' })
+  await folded.waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await press('d')
   const [before = '', first = '', second = '', last = ''] = LINES
-  const typed = [before, `a${first.replace('|Safety test', '|Safety c')}`, `${second}b`, last]
+  const replaced = first.replace('|Safety test', '|Safety c').replace('|Open points', '|Open d')
+  const typed = [before, `a${replaced}`, `${second}b`, last]
   await expect.poll(() => node().content).toBe(store(typed))
 })
 

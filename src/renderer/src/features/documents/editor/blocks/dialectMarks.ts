@@ -69,9 +69,9 @@ export const DialectMarks = Extension.create<DialectMarksOptions>({
             const isMoved = anchor !== $anchor.pos || head !== $head.pos
             return isMoved ? TextSelection.create(view.state.doc, anchor, head) : null
           },
-          handleDoubleClick: selectWordAtCaret,
           handleDOMEvents: {
-            mousedown(view) {
+            mousedown(view, press) {
+              if (press.detail === 2 && selectWordAtCaret(view)) press.preventDefault()
               // The browser tells of a new selection only after the click.
               const finish = () =>
                 setTimeout(() => !view.isDestroyed && view.dispatch(view.state.tr))
