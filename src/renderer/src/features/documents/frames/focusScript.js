@@ -57,7 +57,9 @@
     clearTimeout(timer)
     timer = setTimeout(tellPlace, TOLD_AFTER_MS)
   }
-  for (const type of ['focusin', 'focusout', 'input']) addEventListener(type, tellSoon, true)
+  // The next load may take over at any moment.
+  addEventListener('focusin', tellPlace, true)
+  for (const type of ['focusout', 'input']) addEventListener(type, tellSoon, true)
   document.addEventListener('selectionchange', tellSoon)
   addEventListener('blur', () => tell(null))
 

@@ -148,6 +148,24 @@ it('takes in a new head while somebody types, and shows it once they leave the f
   expect(node()).toMatchObject({ content: loaded().html, conflicts: [] })
 })
 
+it('leaves the page to somebody who is in the next field before a newer one could be seen', async () => {
+  const { change, session, loaded, hearNews } = await open()
+  const frame = loaded()
+  const setEditing = (isEditing: boolean) => frame.receive({ type: 'lw:editing', isEditing })
+  setEditing(true)
+  agentWrites(PAGE.replace('Three', 'News'))
+  await hearNews()
+  setEditing(false)
+  expect(loaded()).not.toBe(frame)
+  setEditing(true)
+  expect(loaded()).toBe(frame)
+  change('Two', 'Two words')
+  expect(await session.save()).toBe(true)
+  setEditing(false)
+  expect(loaded().html).toBe(PAGE.replace('Two', 'Two words').replace('Three', 'News'))
+  expect(node().content).toBe(loaded().html)
+})
+
 it('writes nothing that was undone', async () => {
   const { change, session } = await open()
   change('One', 'Ome', 'lw:dirty')

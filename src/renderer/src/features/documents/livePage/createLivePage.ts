@@ -85,6 +85,12 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
       if (behind !== null) show(newestText())
     }
 
+    /** Somebody has gone on to another field before the next load could be seen: that one waits, too. */
+    function keepShown() {
+      loaded = page
+      store.setState({ loaded })
+    }
+
     const tellRight = () => reply({ type: 'lw:right', canEdit })
 
     function receive(message: EditMessage, answer = reply) {
@@ -95,6 +101,7 @@ export function createLivePage(session: SaveSession, onLost = () => {}): LivePag
         hasStarted = true
       } else if (message.type === 'lw:editing') {
         isEditing = message.isEditing
+        if (isEditing && loaded !== page && canEdit && !isOutdated) keepShown()
         if (!isEditing && behind !== null && loaded === page) show(newestText())
       } else if (!canEdit) ignoreUpTo(message.html)
       else if (message.type === 'lw:before') writeSince(message.html)
