@@ -1,12 +1,12 @@
 import type { Page, Route } from 'playwright-core'
-import { beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
 let page: Page
-beforeEach(async () => {
-  page = await site.enter()
-})
+const enter = async (...how: Parameters<typeof site.enter>) => {
+  page = await site.enter(...how)
+}
 
 const composer = () => page.getByRole('textbox', { name: 'Ask Loomwell' })
 const press = (name: string) => page.getByRole('button', { name }).click()
@@ -30,7 +30,7 @@ async function drag(handle: string, x: number) {
 }
 
 it('loses nothing when a page cannot be loaded, and shows it once the network is back', async () => {
-  page = await site.enter('/', { isNew: true })
+  await enter('/', { isNew: true })
   await composer().fill('Ask Ines about the plug')
   await page.context().setOffline(true)
   await press('Show recordings')
@@ -42,6 +42,7 @@ it('loses nothing when a page cannot be loaded, and shows it once the network is
 })
 
 it('calls nobody offline whose deployment answers from the same machine', async () => {
+  await enter()
   const notice = page.getByText('You’re offline')
   await page.evaluate(`(() => {
     Object.defineProperty(navigator, 'onLine', { configurable: true, value: false })
@@ -56,6 +57,7 @@ it('calls nobody offline whose deployment answers from the same machine', async 
 })
 
 it('tells whoever begins a chat that nobody would answer, until the deployment is back', async () => {
+  await enter()
   const notice = page.getByRole('alert').filter({ hasText: 'Server could not be reached' })
   await site.deployment.goDown()
   await notice.waitFor()
@@ -65,6 +67,7 @@ it('tells whoever begins a chat that nobody would answer, until the deployment i
 })
 
 it('keeps the page as it is behind settings, and comes back to it', async () => {
+  await enter()
   const textbox = await composer().elementHandle()
   await press('Account menu')
   await page.getByRole('menuitem', { name: 'Settings' }).click()
@@ -76,7 +79,7 @@ it('keeps the page as it is behind settings, and comes back to it', async () => 
 })
 
 it('closes settings by Escape while they load and as soon as they are there, and nothing behind them', async () => {
-  page = await site.enter('/', { isNew: true })
+  await enter('/', { isNew: true })
   const reader = page.getByRole('complementary', { name: 'Document reader' })
   await openDocument()
   await reader.getByRole('heading', { name: 'Launch plan, first quarter', exact: true }).waitFor()
@@ -103,6 +106,7 @@ it('closes settings by Escape while they load and as soon as they are there, and
 })
 
 it('shows a document beside the chat when the page has no room for it', async () => {
+  await enter()
   await press('Show recordings')
   await page.getByRole('heading', { name: 'Recordings', exact: true }).waitFor()
   await openDocument()
@@ -110,6 +114,7 @@ it('shows a document beside the chat when the page has no room for it', async ()
 })
 
 it('gives the panels the width that people choose with pointer or keys, for good', async () => {
+  await enter()
   await openDocument()
   await drag('Resize sidebar', 380)
   await drag('Resize document reader', 840)
@@ -124,25 +129,26 @@ it('gives the panels the width that people choose with pointer or keys, for good
 })
 
 it('keeps the edge of the list where people put it, on whatever page they go to', async () => {
-  const go = (path: string) => page.goto(site.deployment.origin + path)
   const middleOf = async (handle: string) => {
     const box = await page.getByRole('button', { name: handle }).boundingBox()
     return box && Math.round(box.x + box.width / 2)
   }
-  await go('/schedules')
+  await enter('/schedules')
   await drag('Resize Schedules', 400)
-  for (const [path, handle] of [
-    ['/files', 'Resize file browser sidebar'],
-    ['/recordings', 'Resize Recordings'],
-    ['/settings', 'Resize Settings'],
-    ['/chat', 'Resize sidebar'],
+  for (const [list, handle] of [
+    ['Show spaces', 'Resize file browser sidebar'],
+    ['Show recordings', 'Resize Recordings'],
+    ['Show chats', 'Resize sidebar'],
   ] as const) {
-    await go(path)
-    expect(await middleOf(handle), path).toBe(400)
+    await press(list)
+    expect(await middleOf(handle), list).toBe(400)
   }
+  await page.goto(`${site.deployment.origin}/settings`)
+  expect(await middleOf('Resize Settings')).toBe(400)
 })
 
 it('leads from a schedule that has started to the chat where it writes', async () => {
+  await enter()
   const { data, events } = site.deployment
   const chat = data.chats.conversations.find(({ user_id }) => user_id === data.people[0]?.id)
   events.publish('notifications', 'schedule.fired', {
@@ -157,6 +163,7 @@ it('leads from a schedule that has started to the chat where it writes', async (
 })
 
 it('shows every window in the theme that somebody chooses in one of them', async () => {
+  await enter()
   const other = await page.context().newPage()
   await other.goto(site.deployment.origin)
   await other.getByRole('button', { name: 'Switch to dark mode' }).waitFor()
@@ -175,11 +182,13 @@ it('shows every window in the theme that somebody chooses in one of them', async
 })
 
 it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {
-  await page.goto(site.deployment.origin + path)
+  await enter(path)
   await composer().waitFor()
 })
 
 it('keeps its ground whatever page is opened', async () => {
+  // Signed in, with nothing of the program loaded.
+  await enter('/v1/health')
   const ground = () => page.evaluate('getComputedStyle(document.body).backgroundColor')
   for (const path of ['/workflows', '/agents', '/calendar', '/recordings', '/admin']) {
     await page.goto(site.deployment.origin + path)
