@@ -54,8 +54,11 @@ export interface Browser {
    * kind had last, or the given one when there was none.
    */
   openAhead(kind: string, firstSize: WindowSize): void
-  /** A page that nobody sees. The browser makes one only after it has opened a window. */
-  openHiddenPage(): Promise<ProtocolSession>
+  /**
+   * A page that nobody sees. The browser makes one only after it has opened a window. One that is led to the program's
+   * own origin next needs no second process for that.
+   */
+  openHiddenPage(next?: 'own origin'): Promise<ProtocolSession>
   /** A browser that shows nothing, with one empty page and a profile of its own that goes with it. */
   startHeadless(): Promise<BrowserProcess>
   close(): Promise<void>
@@ -188,6 +191,11 @@ export function createBrowser(options: BrowserOptions): Browser {
   const waitingHost = (kind: string) =>
     kind === options.mainKind ? options.origin : 'http://localhost'
 
+  async function waitingPort(): Promise<number> {
+    silentPort ??= openSilentPort()
+    return (await silentPort).number
+  }
+
   async function open(
     kind: string,
     size: WindowSize | null,
@@ -197,11 +205,9 @@ export function createBrowser(options: BrowserOptions): Browser {
     const started = start()
     const id = randomUUID()
     const opened = new Promise<OpenedWindow>((resolve) => openings.set(id, resolve))
-    silentPort ??= openSilentPort()
     // While its first page is awaited, the window shows this address in its title bar.
     const path = `${encodeURIComponent(options.productName)}/${kind}`
-    const { number } = await silentPort
-    const app = `--app=${host}:${number}/${path}#${id}`
+    const app = `--app=${host}:${await waitingPort()}/${path}#${id}`
     const sizeFlag = size ? [`--window-size=${size.width},${size.height}`] : []
     let stopWatching = () => {}
     try {
@@ -274,10 +280,10 @@ export function createBrowser(options: BrowserOptions): Browser {
       })
       ahead = { kind, window }
     },
-    async openHiddenPage() {
+    async openHiddenPage(next) {
       const { protocol } = await start()
       const { targetId } = await protocol.browser.send('Target.createTarget', {
-        url: 'about:blank',
+        url: next ? `${options.origin}:${await waitingPort()}` : 'about:blank',
         hidden: true,
       })
       const { sessionId } = await protocol.browser.send('Target.attachToTarget', {

@@ -8,6 +8,7 @@ import type {
 import type { Browser } from './browser'
 import { createHiddenPage } from './hiddenPage'
 import { nearestWorkArea, type Point } from './placement'
+import type { ProtocolSession } from './protocol'
 
 export interface BrowserServices {
   clipboard: HostClipboard
@@ -29,20 +30,24 @@ export function createBrowserServices(
   const clicks = new Map<number, (() => void) | undefined>()
   let lastNotification = 0
 
-  const page = createHiddenPage(browser, async (session) => {
+  const page = createHiddenPage(browser, prepare, 'own origin')
+  async function prepare(session: ProtocolSession) {
     session.on('Runtime.bindingCalled', ({ payload }) => clicks.get(Number(payload))?.())
-    await session.send('Runtime.enable')
-    await session.send('Runtime.addBinding', { name: 'clicked' })
     // The clipboard opens to pages of the program only, so this one seems to be an empty one of them.
     session.on('Fetch.requestPaused', ({ requestId }) => {
       session.send('Fetch.fulfillRequest', { requestId, responseCode: 200 }).catch(() => {
         // The browser ended.
       })
     })
-    await session.send('Fetch.enable')
-    await session.send('Page.navigate', { url: origin })
-    await session.send('Emulation.setFocusEmulationEnabled', { enabled: true })
-  })
+    // All at once: what is for the page itself is answered when it has its address.
+    await Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: 'clicked' }),
+      session.send('Fetch.enable'),
+      session.send('Page.navigate', { url: origin }),
+      session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+    ])
+  }
 
   async function evaluate(expression: string): Promise<unknown> {
     const session = await page.get()

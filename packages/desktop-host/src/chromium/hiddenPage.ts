@@ -11,11 +11,12 @@ export interface HiddenPage {
 export function createHiddenPage(
   browser: Browser,
   prepare: (page: ProtocolSession) => Promise<unknown>,
+  next?: 'own origin',
 ): HiddenPage {
   let current: Promise<ProtocolSession> | null = null
 
   async function open() {
-    const page = await browser.openHiddenPage()
+    const page = await browser.openHiddenPage(next)
     await prepare(page)
     return page
   }
