@@ -232,6 +232,31 @@ it('gives up pictures that never end, and drawings that nobody could finish', as
   expect(['drawing/2', 'endless', 'drawing/9'].filter(isKept)).toEqual(['drawing/9'])
 })
 
+it('tries a drawing in a new page when the one for that has crashed', async () => {
+  const show = (name: string) =>
+    test.run(
+      window,
+      `new Promise((resolve) => {
+        const end = ({ type }) => resolve(type)
+        Object.assign(new Image(), { src: '${web.origin}/drawing/${name}', onload: end, onerror: end })
+      })`,
+    )
+  expect(await show('2')).toBe('load')
+  await test.drive(window, async (page) => {
+    const browser = await page.context().browser()?.newBrowserCDPSession()
+    if (!browser) throw new Error('The browser is gone.')
+    const { targetInfos } = await browser.send('Target.getTargets')
+    const targetId = targetInfos.find(({ url }) => url === 'about:blank')?.targetId ?? ''
+    const attached = await browser.send('Target.attachToTarget', { targetId })
+    await browser.send('Target.setDiscoverTargets', { discover: true })
+    const gone = new Promise((resolve) => browser.once('Target.targetDestroyed', resolve))
+    const message = JSON.stringify({ id: 1, method: 'Page.crash' })
+    await browser.send('Target.sendMessageToTarget', { ...attached, message })
+    await gone
+  })
+  expect(await show('3')).toBe('load')
+})
+
 it('lets no page connect to others directly', async () => {
   const candidates = await test.run(
     window,

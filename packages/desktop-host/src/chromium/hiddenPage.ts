@@ -28,16 +28,24 @@ export function createHiddenPage(
       const forget = () => {
         if (current === opened) current = null
       }
-      opened.then((page) => page.onEnded(forget), forget)
+      opened.then((page) => {
+        page.onEnded(forget)
+        // It would stay, and answer nobody.
+        page.on('Inspector.targetCrashed', () => end(page))
+      }, forget)
       return (current = opened)
     },
     close() {
-      current
-        ?.then((page) => page.send('Page.close'))
-        .catch(() => {
-          // It has ended by itself.
-        })
+      current?.then(end, () => {
+        // It has never been there.
+      })
       current = null
     },
   }
+}
+
+function end(page: ProtocolSession) {
+  page.send('Page.close').catch(() => {
+    // It has ended by itself.
+  })
 }
