@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { basename, join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import { drawing } from '../support/drawing'
 import { pdfShown } from '../support/browser'
@@ -251,9 +251,8 @@ it('shows a PDF under its own name', async () => {
     document.activeElement.dispatchEvent(enter)
   }, 1000)`)
   await program.release()
+  onTestFinished(async () => {
+    page = await program.takeHold()
+  })
   await pdfShown(join(user.dataDirectory, 'browser'), 'Certificate.pdf')
-  await program.quit()
-  program = await user.run()
-  page = program.page
-  await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
 })

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
-import type { Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
 import { connectToBrowser, portFileOf, WITHIN_REACH } from '../support/browser'
 import { openDisplay } from '../support/display'
@@ -24,6 +24,8 @@ export interface RunningProgram {
   findWindow(title: string): Promise<Page>
   /** Lets go of the windows: as long as a test holds them, each believes that it has the focus. */
   release(): Promise<void>
+  /** Takes hold of them again. Returns the page of the main window. */
+  takeHold(): Promise<Page>
   /** Resolves when the program has ended, by whatever. */
   ended: Promise<unknown>
   /** Ends the program as the system does, and waits until it is gone. */
@@ -84,14 +86,18 @@ export async function createUser({
     const quit = () => end('SIGTERM')
     running.add(quit)
     await sleep(leaveAloneMs)
-    const browser = await connectToBrowser(profile)
+    let browser: Browser
     const windows = () => browser.contexts().flatMap((context) => context.pages())
     const pages = () => windows().filter((each) => isProgramPage(each) && !isOverlay(each))
-    const page = await eventually(() => {
-      const [main] = pages()
-      if (main) return main
-      throw new Error('The program has opened no window.')
-    })
+    async function takeHold() {
+      browser = await connectToBrowser(profile)
+      return eventually(() => {
+        const [main] = pages()
+        if (main) return main
+        throw new Error('The program has opened no window.')
+      })
+    }
+    const page = await takeHold()
     return {
       page,
       pages,
@@ -103,6 +109,7 @@ export async function createUser({
           throw new Error(`No window is titled ${title}, but there are: ${titles.join(', ')}`)
         }),
       release: () => browser.close(),
+      takeHold,
       ended,
       quit,
       kill: () => end('SIGKILL'),
