@@ -144,19 +144,39 @@ it('lets no document take the keyboard from whoever writes beside it', async () 
 const flood = (script: string) =>
   `<p>Quiet</p><script>setTimeout(() => setInterval(() => { ${script} }, 1), 500)</script>`
 
-it.each([
-  ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
-  // To be read they take ten times as long as to be sent: the window falls behind on any machine.
-  ['megabytes', flood(`parent.postMessage((window.all ??= new Set(Array(1e6).keys())), '*')`)],
-  ['shapes', drawing(9)],
-  ['steps', '<script>for (;;);</script>'],
-])('says so in place of a document with more %s than its window can take', async (name, html) => {
+async function expectGivenUp(name: string, html: string) {
   await openDocument(`Too many ${name}`, html)
   await page.getByText('This page is too complex to show').waitFor()
   // Another document doesn't wait for it.
   const next = await openDocument(`After ${name}`, '<p>Quick</p>')
   await next.getByText('Quick').waitFor({ timeout: 10_000 })
+}
+
+it.each([
+  ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
+  // To be read they take ten times as long as to be sent: the window falls behind on any machine.
+  ['megabytes', flood(`parent.postMessage((window.all ??= new Set(Array(1e6).keys())), '*')`)],
+])('says so in place of a document with more %s than its window can take', expectGivenUp)
+
+it.each([
+  ['shapes', drawing(9)],
+  ['steps', '<script>for (;;);</script>'],
+])('says so in place of a document with more %s than its window can take', async (name, html) => {
+  // The document keeps the processor busy for as long as people wait for it.
+  await speedUpClock()
+  await expectGivenUp(name, html)
 })
+
+/** Until the test has finished, for the window and not for what it frames. */
+async function speedUpClock() {
+  const setTimeout = await page.evaluateHandle('setTimeout')
+  await page.evaluate(
+    'setTimeout = ((wait) => (run, ms, ...rest) => wait(run, ms / 8, ...rest))(setTimeout)',
+  )
+  onTestFinished(() =>
+    setTimeout.evaluate((real) => void Object.assign(globalThis, { setTimeout: real })),
+  )
+}
 
 it('says so in place of a picture that nobody could draw, and saves it', async () => {
   const [maria] = deployment.data.people
