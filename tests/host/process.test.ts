@@ -59,6 +59,9 @@ function start(command: string[], env: NodeJS.ProcessEnv = {}) {
     says: (...words: unknown[]) => eventually(() => expect(said).toContainEqual(words)),
   }
 }
+/** A program that has opened no window yet, and started no browser for it. */
+const HIDDEN = { HIDDEN: 'yes' }
+
 const program = (...args: string[]) => [process.execPath, join(folder, 'program.js'), ...args]
 
 /** Every process that was started with this data directory, the browser's children included. */
@@ -133,7 +136,7 @@ it('ends and says why when there is no display, and does not stand in the way of
 })
 
 it('runs once for each data directory and hands later launches over', async () => {
-  const first = start(program(directory, pages))
+  const first = start(program(directory, pages), HIDDEN)
   await first.says('open')
   const launches = ['a b', 'ä://link'].map((link) => start(program(directory, pages, link)))
   for (const launch of launches) expect(await launch.ended).toBe(0)
@@ -145,7 +148,7 @@ it('runs once for each data directory and hands later launches over', async () =
 })
 
 it('runs on when nobody reads any longer what it prints', async () => {
-  const first = start(program(directory, pages))
+  const first = start(program(directory, pages), HIDDEN)
   await first.says('open')
   first.stopListening()
   const launch = start(program(directory, pages))
