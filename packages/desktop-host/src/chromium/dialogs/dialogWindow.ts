@@ -3,10 +3,16 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { WindowSize } from '../../host'
 import type { Browser, OpenedWindow } from '../browser'
 import { centre } from '../placement'
+import type { ProtocolSession } from '../protocol'
 import { navigate, workAreaAround, type ChromiumWindow } from '../window'
 import style from './style.html?raw'
 
 const FIT_AGAIN_MS = [200, 800]
+/**
+ * The page of a dialog stands on the host where its window has waited, which saves a process. The browser itself connects
+ * to nobody at this port.
+ */
+const ADDRESS = 'http://localhost:1/'
 
 export interface DialogPage {
   kind: string
@@ -71,7 +77,10 @@ async function present(
   const icon = dialogIcon ? await readFile(dialogIcon, 'base64').catch(() => '') : ''
   const head = `<link rel="icon" href="data:image/png;base64,${icon}" />${look}`
   const html = dialog.html.replace('<!-- style.html -->', head)
-  await navigate(page, `data:text/html;base64,${Buffer.from(html).toString('base64')}`)
+  page.on('Fetch.requestPaused', ({ requestId, request }) => {
+    if (request.url === ADDRESS) answerWith(page, requestId, html)
+  })
+  await navigate(page, ADDRESS)
   await fit(window)
   await page.send('Page.bringToFront')
   // GNOME forgets a size that it hears while it still makes the window's frame.
@@ -80,6 +89,18 @@ async function present(
     await fit(window)
   }
 }
+
+const answerWith = (page: ProtocolSession, requestId: string, html: string) =>
+  void page
+    .send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: 200,
+      responseHeaders: [{ name: 'Content-Type', value: 'text/html;charset=utf-8' }],
+      body: Buffer.from(html).toString('base64'),
+    })
+    .catch(() => {
+      // The person closed the dialog before it was there.
+    })
 
 const close = ({ page }: OpenedWindow) =>
   void page.send('Page.close').catch(() => {
