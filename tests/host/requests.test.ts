@@ -241,7 +241,7 @@ it('tries a drawing in a new page when the one for that has crashed', async () =
         Object.assign(new Image(), { src: '${web.origin}/drawing/${name}', onload: end, onerror: end })
       })`,
     )
-  expect(await show('3')).toBe('load')
+  expect(await show('2?before')).toBe('load')
   await test.drive(window, async (page) => {
     const browser = await page.context().browser()?.newBrowserCDPSession()
     if (!browser) throw new Error('The browser is gone.')
@@ -254,7 +254,7 @@ it('tries a drawing in a new page when the one for that has crashed', async () =
     await browser.send('Target.sendMessageToTarget', { ...attached, message })
     await gone
   })
-  expect(await show('4')).toBe('load')
+  expect(await show('2?after')).toBe('load')
 })
 
 it('lets no page connect to others directly', async () => {
