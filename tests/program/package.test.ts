@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  createReadStream,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -13,7 +21,7 @@ import {
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { makePackage, writeFeed } from '../../scripts/package.mjs'
 import { makeKey, readKeys, type ReleaseKeys } from '../../scripts/releaseKeys.mjs'
-import { startSoundServer } from '../speech/soundServer'
+import { type SoundServer, startSoundServer } from '../speech/soundServer'
 import { openDisplay } from '../support/display'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { installProgram, type InstalledProgram } from '../support/installedProgram'
@@ -29,25 +37,29 @@ let installed: InstalledProgram
 let deployment: SampleDeployment
 let site: Server
 let display: { close(): void }
-const published = new Map<string, Buffer>()
+let sound: SoundServer
+/** The files of the release site, by their addresses. */
+const published = new Map<string, string>()
 beforeAll(async () => {
   display = await openDisplay()
   deployment = await createSampleDeployment({ port: 0 })
   site = createServer((request, response) => {
-    const content = published.get(request.url ?? '')
-    response.writeHead(content ? 200 : 404).end(content)
+    const file = published.get(request.url ?? '')
+    if (file) createReadStream(file).pipe(response)
+    else response.writeHead(404).end()
   })
   await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve))
   process.env.LOOMWELL_RELEASE_SITE = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`
   keys = makeKeys()
   installed = await installProgram(keys)
+  sound = await startSoundServer()
   installed.start(`--deployment=${deployment.origin}`)
   await signIn(await installed.openedWindow())
-  await installed.end()
 }, BUILD_MS)
 afterAll(async () => {
   delete process.env.LOOMWELL_RELEASE_SITE
   await installed.remove()
+  sound.stop()
   await deployment.close()
   site.close()
   display.close()
@@ -62,8 +74,14 @@ function makeKeys() {
   return made
 }
 
+/** The window of somebody who is signed in. The program goes on running for the next test. */
+function openWindow() {
+  if (!installed.isRunning()) installed.start()
+  return installed.openedWindow()
+}
+
 /** The same program as a package of another version. */
-function packageOf(version: string, change = (main: string) => main) {
+function packageOf(version: string) {
   const tree = join(installed.folder, version)
   execFileSync('dpkg-deb', ['--raw-extract', installed.packageFile, tree])
   const main = join(tree, 'usr/lib/loomwell/main/index.js')
@@ -71,15 +89,30 @@ function packageOf(version: string, change = (main: string) => main) {
     /version = "\d[^"]*"/,
     `version = "${version}"`,
   )
-  writeFileSync(main, change(renamed))
+  writeFileSync(main, renamed)
+  return pack(tree, version)
+}
+
+/** A package whose program says its version, and ends whenever somebody wants to use it. */
+function brokenPackageOf(version: string) {
+  const tree = join(installed.folder, version)
+  const program = join(tree, 'usr/lib/loomwell')
+  mkdirSync(program, { recursive: true })
+  execFileSync('dpkg-deb', ['--control', installed.packageFile, join(tree, 'DEBIAN')])
+  const script = `#!/bin/sh\n[ "$2" = --version ] && echo ${version}\n`
+  writeFileSync(join(program, 'loomwell'), script, { mode: 0o755 })
+  return pack(tree, version)
+}
+
+function pack(tree: string, version: string) {
   writeFileSync(join(tree, 'usr/lib/loomwell/version'), version)
   execFileSync('dpkg-deb', ['-Znone', '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
   return { version, file: `${tree}.deb` }
 }
 
-function publish({ version, file }: ReturnType<typeof packageOf>, { privateKeys } = keys) {
+function publish({ version, file }: ReturnType<typeof pack>, { privateKeys } = keys) {
   for (const each of [file, writeFeed(file, 'app-latest', version, privateKeys)]) {
-    published.set(`/updates/stable/${basename(each)}`, readFileSync(each))
+    published.set(`/updates/stable/${basename(each)}`, each)
   }
 }
 
@@ -109,8 +142,9 @@ it('is the same each time it is built', async () => {
 it('replaces itself by a newer version of its publisher alone, and comes back when one ends at once', async () => {
   const newer = packageOf('9.0.0')
   publish(newer, makeKeys())
-  installed.start()
-  const first = await installed.openedWindow()
+  const first = await openWindow()
+  // Whoever opens it has it look for updates.
+  await first.reload()
   await first.getByText('does not come from the publisher').waitFor()
   publish(newer)
   await first.evaluate('loomwell.updater.check()')
@@ -125,20 +159,15 @@ it('replaces itself by a newer version of its publisher alone, and comes back wh
   const { next, version } = await versionAfter(first)
   expect(version).toBe('9.0.0')
 
-  const broken = `if (process.argv[2] !== '--version') throw new Error('No start.')
-    console.log('9.1.0')`
-  publish(packageOf('9.1.0', () => broken))
+  publish(brokenPackageOf('9.1.0'))
   await next.evaluate('loomwell.updater.check()')
   expect((await versionAfter(next)).version).toBe('9.0.0')
-  await installed.end()
   const versions = readdirSync(join(installed.dataDirectory, 'updates'))
   expect(versions).toEqual(expect.arrayContaining(['9.0.0', 'current', 'tried']))
 })
 
 it('takes dictation and writes down a meeting', async () => {
-  const sound = await startSoundServer()
-  installed.start()
-  const page = await installed.openedWindow()
+  const page = await openWindow()
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
   await page.getByRole('button', { name: 'Start dictation' }).click()
   await page.getByRole('button', { name: 'Stop recording' }).waitFor()
@@ -156,6 +185,4 @@ it('takes dictation and writes down a meeting', async () => {
     )
     expect(transcript).toMatch(/notes|friday/)
   }, TRANSCRIPTION_MS)
-  await installed.end()
-  sound.stop()
 })

@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Browser, Page } from 'playwright-core'
 import type { PublicRoster } from '@shared/bridge'
-import { connectToBrowser, portFileOf, WITHIN_REACH } from '../support/browser'
+import { connectToBrowser, isMainWindow, portFileOf, WITHIN_REACH } from '../support/browser'
 import { openDisplay } from '../support/display'
 import { eventually } from '../support/eventually'
 import { showOutput } from '../support/showOutput'
@@ -88,7 +88,7 @@ export async function createUser({
     await sleep(leaveAloneMs)
     let browser: Browser
     const windows = () => browser.contexts().flatMap((context) => context.pages())
-    const pages = () => windows().filter((each) => isProgramPage(each) && !isOverlay(each))
+    const pages = () => windows().filter(isMainWindow)
     async function takeHold() {
       browser = await connectToBrowser(profile)
       return eventually(() => {
@@ -129,10 +129,6 @@ export async function createUser({
     },
   }
 }
-
-/** The pill or the meeting bar, which comes whenever it likes. */
-const isOverlay = (page: Page) => new URL(page.url()).pathname.endsWith('.html')
-const isProgramPage = (page: Page) => page.url().startsWith('http://app.loomwell.localhost')
 
 /** Runs a named command as the page does. */
 export const invoke = (page: Page, command: string, args: object = {}): Promise<unknown> =>

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { type Browser, chromium } from 'playwright-core'
+import { type Browser, chromium, type Page } from 'playwright-core'
 import { eventually } from './eventually'
 
 /**
@@ -40,6 +40,12 @@ const portOf = (profile: string) =>
 /** Takes hold of that browser. */
 export async function connectToBrowser(profile: string): Promise<Browser> {
   return chromium.connectOverCDP(`http://127.0.0.1:${await portOf(profile)}`)
+}
+
+/** Whether this is a main window. The pill and the meeting bar come whenever they like, with files of their own. */
+export function isMainWindow(page: Page): boolean {
+  const { host, pathname } = new URL(page.url())
+  return host.startsWith('app.loomwell.localhost') && !pathname.endsWith('.html')
 }
 
 /**

@@ -15,7 +15,7 @@ import { findBrowser } from '@loomwell/desktop-host'
 import type { Page } from 'playwright-core'
 import { makePackage } from '../../scripts/package.mjs'
 import type { ReleaseKeys } from '../../scripts/releaseKeys.mjs'
-import { connectToBrowser, portFileOf, WITHIN_REACH } from './browser'
+import { connectToBrowser, isMainWindow, portFileOf, WITHIN_REACH } from './browser'
 import { openSession } from './desktopSession'
 import { eventually } from './eventually'
 import { showOutput } from './showOutput'
@@ -34,6 +34,7 @@ export interface InstalledProgram {
   /** What the program keeps for the person. */
   dataDirectory: string
   start(...launchArguments: string[]): void
+  isRunning(): boolean
   /** The program's window, as soon as there is one. */
   openedWindow(): Promise<Page>
   /** Before the program starts again by itself: `openedWindow` then waits for the new one. */
@@ -106,11 +107,12 @@ export async function installProgram(keys: ReleaseKeys = NO_KEYS): Promise<Insta
       const windows = await connectToBrowser(profile)
       return eventually(() => {
         const pages = windows.contexts().flatMap((context) => context.pages())
-        const page = pages.find((each) => each.url().startsWith('http://app.loomwell.localhost'))
+        const page = pages.find(isMainWindow)
         if (page) return page
         throw new Error('There is no window yet.')
       })
     },
+    isRunning: () => running().length > 0,
     expectRestart: () => rmSync(portFileOf(profile)),
     end,
     async remove() {
