@@ -1,6 +1,6 @@
 import { createPageWriter } from '@loomwell/app-html'
 import { diffLines } from 'diff'
-import type { Browser } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { framedPage } from '@renderer/features/documents/frames/framedPage'
 import captureScript from '@renderer/features/documents/livePage/capture.js?raw'
@@ -17,15 +17,22 @@ beforeAll(async () => {
 })
 afterAll(() => browser.close())
 
+/** Those that earlier tests have left: each new one takes processes of its own. */
+const left: Page[] = []
+async function openPage() {
+  const page = left.pop() ?? (await browser.newPage())
+  await page.route(ADDRESS, (route) => route.fulfill({ body: PROGRAM, contentType: 'text/html' }))
+  await page.goto(ADDRESS)
+  return page
+}
+
 const changedLines = (was: string, now: string) =>
   diffLines(was, now).reduce((sum, { removed, count }) => sum + (removed ? count : 0), 0)
 
 test.concurrent.for(Object.entries(PAGES))(
   'only what was done is written: %s',
   async ([, { html, act, lines, waitMs = 800, holds = [], never }], { expect }) => {
-    const page = await browser.newPage()
-    await page.route(ADDRESS, (route) => route.fulfill({ body: PROGRAM, contentType: 'text/html' }))
-    await page.goto(ADDRESS)
+    const page = await openPage()
     await page
       .locator('iframe')
       .evaluate(
@@ -46,6 +53,6 @@ test.concurrent.for(Object.entries(PAGES))(
     expect(changedLines(html, written)).toBeLessThanOrEqual(lines)
     for (const part of holds) expect(written).toContain(part)
     if (never) expect(written).not.toContain(never)
-    await page.close()
+    left.push(page)
   },
 )
