@@ -34,6 +34,8 @@ interface InputReadingHost {
 }
 
 const LONGEST_OPEN_PART = 65_536
+/** Each time, all that is in view is drawn anew. */
+const SHOWN_EVERY_MS = 200
 
 /** A line that is not over goes on in the last part, unless it is so long that nobody sees where it is cut. */
 function addText(parts: readonly string[], added: string): string[] {
@@ -48,7 +50,10 @@ function addText(parts: readonly string[], added: string): string[] {
  */
 export function createInputReading(host: InputReadingHost): InputReading {
   const { api, clock, file, runId } = host
-  const state = createFrameStore<InputReadingState>({ parts: [], offset: 0, status: 'loading' })
+  const state = createFrameStore<InputReadingState>(
+    { parts: [], offset: 0, status: 'loading' },
+    (show) => clock.after(SHOWN_EVERY_MS, show),
+  )
   const setStatus = (status: InputReadingState['status']) =>
     state.change((before) => ({ ...before, status }))
   const attempts = latest()
