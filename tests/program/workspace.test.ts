@@ -5,6 +5,7 @@ import { signIn, switchTo } from '../support/signIn'
 import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
 const EMAIL = 'maria@northlight.example'
+const INVITES = '/v1/admin/invites'
 
 let northlight: SampleDeployment
 let harbour: SampleDeployment
@@ -20,6 +21,8 @@ beforeAll(async () => {
     createSampleDeployment({ name: 'Lakeside' }),
   ])
   for (const notification of inbox().of(maria())) notification.read_at = notification.created_at
+  const { roles } = northlight.data.access
+  roles.find(({ name }) => name === 'Super Admin')?.members.push(maria().id)
   await begin()
 })
 afterAll(async () => {
@@ -84,6 +87,34 @@ it('keeps what somebody has begun on each deployment, also when one of them ends
   await showsDraft('Ships in March')
   await composer().fill('')
   await switchTo(page, northlight)
+})
+
+it('invites nobody elsewhere when the administrator switches in the middle, and keeps the others', async () => {
+  const addresses = page.getByLabel('Invite email addresses')
+  const openInvitations = async () => {
+    await press(/^Account menu/)
+    await choose('Admin')
+    await page.getByRole('tab', { name: 'Invitations' }).click()
+  }
+  const people = Array.from({ length: 20 }, (_, index) => `person-${index}@guests.example`)
+  await openInvitations()
+  await addresses.fill(people.join('\n'))
+  northlight.faults.add({ method: 'POST', path: INVITES, times: 3 })
+  const release = northlight.faults.hold({ method: 'POST', path: INVITES })
+  await press('Send invites')
+  await expect.poll(() => northlight.traffic.to('POST', INVITES).length).toBe(4)
+  await switchTo(page, harbour)
+  await composer().waitFor()
+  release()
+
+  await switchTo(page, northlight)
+  await composer().waitFor()
+  await openInvitations()
+  await expect.poll(() => addresses.inputValue()).toBe(people.slice(3).join(', '))
+  await press('Send invites')
+  await page.getByText('17 invites sent.').waitFor()
+  expect(northlight.data.invites.map(({ invited_email }) => invited_email)).toEqual(people)
+  expect(harbour.traffic.to('POST', INVITES)).toEqual([])
 })
 
 it('lets go of the sessions that somebody has left, however often they switch', async () => {
@@ -209,6 +240,28 @@ it('offers nothing but documents in the window of a document', async () => {
   await groups.filter({ hasText: 'Files' }).getByRole('option').waitFor()
   await window.keyboard.press('Enter')
   await window.getByRole('heading', { name: 'Reseller prices' }).first().waitFor()
+  await window.close()
+})
+
+it('shows a document in a window of its own, with a chat about it, and leads back from links', async () => {
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('launch plan')
+  await page.getByRole('option', { name: 'Launch plan.md' }).first().click()
+  await page.getByRole('button', { name: 'Fullscreen' }).click({ modifiers: ['Control'] })
+  const window = await program.findWindow('Launch plan, first quarter')
+  const button = (name: string) => window.getByRole('button', { name, exact: true })
+  await button('Chat about this document').click()
+  expect(await window.getByRole('button', { name: /fullscreen/i }).count()).toBe(0)
+
+  const chat = window.getByRole('region', { name: /^Chat about/ })
+  await chat.getByRole('textbox').fill('sources')
+  await button('Send message').click()
+  await chat.getByText(/^Sources: /).click()
+  await chat.getByText('engineering/Lamp 2/Repair.md').click()
+  await window.getByRole('heading', { name: 'Source Repair' }).waitFor()
+  await button('Back').click()
+  await chat.getByText(/^Sources: /).waitFor()
+  await window.close()
 })
 
 it('adds a deployment, and leaves it only when somebody presses Enter twice', async () => {
