@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Locator } from 'playwright-core'
-import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
 import {
@@ -14,38 +14,39 @@ import {
   release,
   switchDictationOn,
 } from '../support/dictation'
-import { openEditor } from '../support/editor'
+import { openEditor, type Editor } from '../support/editor'
 import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
-import { startWindowManager } from '../support/windowManager'
+import { startTilingManager } from '../support/windowManager'
 import { createUser, type UserOfProgram } from './runProgram'
 
 let sound: SoundServer
 let user: UserOfProgram
-/** The text field of another program, which has the focus. */
-let field: Locator
+let editor: Editor
 const endings = endAfterTests()
 
-const written = () => field.inputValue()
+const written = () => editor.field.inputValue()
 
 beforeAll(async () => {
   sound = await startSoundServer()
   endings.push(sound.stop)
   user = await createUser()
   endings.push(user.close)
-  const manager = await startWindowManager()
+  const manager = await startTilingManager()
   endings.push(manager.stop)
 
   const program = await user.run()
   await switchDictationOn(program.page)
   await program.release()
 
-  const editor = await openEditor()
+  editor = await openEditor()
   endings.push(editor.close)
-  field = editor.field
 })
 
-beforeEach(() => field.fill(''))
+beforeEach(async () => {
+  await editor.activate()
+  await editor.field.fill('')
+})
 
 it('writes what a person says into the program in front of them', async () => {
   // A short press first: its end must not take the next one with it.
@@ -59,11 +60,11 @@ it('writes what a person says into the program in front of them', async () => {
 
 it('pastes on a keyboard whose letters stand elsewhere', async () => {
   execFileSync('setxkbmap', ['us', '-variant', 'dvorak'])
+  onTestFinished(() => void execFileSync('setxkbmap', ['us']))
   press(...HOTKEY)
   await sound.speak('microphone', NOTES)
   release(...HOTKEY)
   await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(HEARD)
-  execFileSync('setxkbmap', ['us'])
 })
 
 it('offers the text when the person holds a key that would spoil the pasting', async () => {
@@ -89,8 +90,35 @@ it('offers the text when the person holds a key that would spoil the pasting', a
   await copy.click()
   await browser.close()
   await eventually(async () => {
-    await field.page().bringToFront()
-    await field.press('Control+v')
+    await editor.field.page().bringToFront()
+    await editor.field.press('Control+v')
     expect(await written()).toMatch(HEARD)
   })
+})
+
+it('writes into a GTK program on another workspace', async () => {
+  execFileSync('i3-msg', ['workspace 2'])
+  const entry = spawn('zenity', ['--entry', '--title=Notes'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  })
+  onTestFinished(() => void entry.kill())
+  const typed = text(entry.stdout)
+  await eventually(() => person('search', '--name', '^Notes$'))
+  press(...HOTKEY)
+  // Other words: what the editor had selected can still be read.
+  await sound.speak('microphone', 'the budget is ready')
+  release(...HOTKEY)
+  const selected = () =>
+    execFileSync('xclip', ['-o', '-selection', 'primary'], {
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    })
+  await eventually(async () => {
+    // Keys of a person and of the program at the same moment would make another command.
+    await sleep(500)
+    person('key', 'ctrl+a')
+    expect(selected()).toMatch(/budget|ready/)
+  }, TRANSCRIPTION_MS)
+  person('key', 'Return')
+  expect(await typed).toMatch(/budget|ready/)
 })

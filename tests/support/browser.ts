@@ -13,7 +13,7 @@ export const COMPILE_ONCE = process.env.VITEST ? ['--js-flags=--max-opt=1'] : []
  * On a virtual display, a browser builds up a graphics card in software, only to find out that it draws without one:
  * a fifth of the work of a start.
  */
-const WITHOUT_CARD = process.env.VITEST ? ['--disable-gpu'] : []
+export const WITHOUT_CARD = process.env.VITEST ? ['--disable-gpu'] : []
 
 /**
  * Starts a browser that tests can take hold of. It takes what they type before a busy machine has painted the page,
