@@ -84,10 +84,12 @@ const MOVES =
 test('whatever keys come, the text is what a plain field would hold', async () => {
   const { page, press, edit } = await openLines(LINES)
   await edit()
+  const field = await page.getByLabel('Markdown editor').elementHandle()
   /** The line with the caret: what stands before, in and behind the selection. */
   const line = async () => {
-    await page.evaluate('new Promise((done) => requestAnimationFrame(() => setTimeout(done)))')
-    return page.getByLabel('Markdown editor').evaluate((element) => {
+    const read = await field?.evaluate(async (element) => {
+      const { defaultView } = element.ownerDocument
+      await new Promise((done) => defaultView?.requestAnimationFrame(() => setTimeout(done)))
       if (!('editor' in element)) throw new Error('No editor')
       const { $from, $to } = (element.editor as Editor).state.selection
       const text = $from.parent.textContent
@@ -96,6 +98,7 @@ test('whatever keys come, the text is what a plain field would hold', async () =
         ? [text.slice(0, from), text.slice(from, to), text.slice(to)]
         : []
     })
+    return read ?? []
   }
   const random = randomFrom(66)
   const pick = (keys: readonly string[]) => keys[Math.floor(random() * keys.length)] ?? ''
