@@ -27,7 +27,7 @@ const CHATS = [
 
 const site = freshWebSite()
 let page: Page
-beforeEach(async () => {
+beforeEach(() => {
   const { chats, people } = site.deployment.data
   const maria = people[0] ?? expect.unreachable()
   chats.conversations.length = 0
@@ -35,9 +35,17 @@ beforeEach(async () => {
     const written = new Date(Date.now() - days * 24 * 3_600_000)
     chats.start({ title }, maria).updated_at = written.toISOString()
   })
-  const prepare = (opened: Page) => opened.addInitScript(RECORD_NOTICES)
-  page = await site.enter('/', { prepare })
 })
+
+/** Opens the workspace once `prepare` has made the window what it has to be. */
+async function enter(prepare?: (window: Page) => Promise<unknown>) {
+  page = await site.enter('/', {
+    async prepare(window) {
+      await prepare?.(window)
+      return window.addInitScript(RECORD_NOTICES)
+    },
+  })
+}
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
 const press = (name: string | RegExp) => button(name).first().click()
@@ -49,6 +57,7 @@ const chatsIn = (group: string) =>
   page.getByRole('list', { name: group }).locator('.conversation-title').allTextContents()
 
 it('sorts chats into projects from the keyboard, for good', async () => {
+  await enter()
   await press('New project')
   await page.keyboard.press('Enter')
   await page.getByText('Enter a project name.').waitFor()
@@ -88,6 +97,7 @@ it('sorts chats into projects from the keyboard, for good', async () => {
 })
 
 it('keeps a chat and says why when it cannot be deleted', async () => {
+  await enter()
   const deleteSummary = async () => {
     await press('Actions for Summary of the supplier call')
     await choose('Delete')
@@ -106,7 +116,7 @@ it.each([
   ['/v1/chat-conversations', 'Your chats could not be loaded.'],
 ])('says what is missing while %s fails, and brings it back', async (path, message) => {
   const answer = site.deployment.faults.add({ path, times: Infinity, answer: { status: 503 } })
-  await page.reload()
+  await enter()
   await page.getByText(message).waitFor()
   expect(await page.getByText('No chats').count()).toBe(0)
   await press('Retry')
@@ -117,6 +127,7 @@ it.each([
 })
 
 it('shows older chats on demand, and which of them hold something unsent', async () => {
+  await enter()
   const known = await chatsIn('General')
   await press('Load more')
   await expect.poll(async () => (await chatsIn('General')).length).toBeGreaterThan(known.length)
@@ -129,6 +140,7 @@ it('shows older chats on demand, and which of them hold something unsent', async
 })
 
 it('lists a chat that somebody begins to write, but pushes nothing away from under the pointer', async () => {
+  await enter()
   await press('New chat in General')
   const before = await chatsIn('General')
   await composer().fill('/')
@@ -141,6 +153,7 @@ it('lists a chat that somebody begins to write, but pushes nothing away from und
 })
 
 it('is one stop for Tab, with arrow keys to every chat and what can be done with it', async () => {
+  await enter()
   const focused = () =>
     page.evaluate<string>(
       'document.activeElement.getAttribute("aria-label") ?? document.activeElement.textContent',
@@ -168,6 +181,7 @@ it('is one stop for Tab, with arrow keys to every chat and what can be done with
 })
 
 it('unfolds the group in which somebody has just begun a chat', async () => {
+  await enter()
   await press('General')
   await page.goto(site.deployment.origin)
   await button('New chat in General').waitFor()
@@ -178,6 +192,7 @@ it('unfolds the group in which somebody has just begun a chat', async () => {
 })
 
 it('marks a chat that waits for its person, or has failed, in every window', async () => {
+  await enter()
   const mark = (label: string, on = page) => on.getByRole('img', { name: label })
   await press('New chat in General')
   await composer().fill('approve rule')
@@ -199,6 +214,7 @@ it('marks a chat that waits for its person, or has failed, in every window', asy
 })
 
 it('leads to the calendar only while an account can be read', async () => {
+  await enter()
   await button('Show calendar').waitFor()
   const [account] = site.deployment.data.connections
   if (account) account.reconnect_required = true
@@ -207,6 +223,7 @@ it('leads to the calendar only while an account can be read', async () => {
 })
 
 it('alerts once to a workflow that waits, and leads once to its review', async () => {
+  await enter()
   const { inbox, people } = site.deployment.data
   const [maria] = people
   if (!maria) throw new Error('The sample needs people.')
@@ -236,8 +253,7 @@ it('alerts once to a workflow that waits, and leads once to its review', async (
 })
 
 it('opens menus at their buttons also for people who read larger text', async () => {
-  await page.evaluate(`localStorage.setItem('loomwell.fontSize', 'l')`)
-  await page.goto(site.deployment.origin)
+  await enter((window) => window.evaluate(`localStorage.setItem('loomwell.fontSize', 'l')`))
   const trigger = button('Actions for Brand refresh')
   await trigger.click()
   const [anchor, menu] = await Promise.all([
@@ -250,9 +266,7 @@ it('opens menus at their buttons also for people who read larger text', async ()
 })
 
 it('shows the chats in place of the chat on a page as narrow as a phone', async () => {
-  await page.setViewportSize({ width: 390, height: 800 })
-  await page.goto(site.deployment.origin)
-  await composer().waitFor()
+  await enter((window) => window.setViewportSize({ width: 390, height: 800 }))
   expect(await button('General').count()).toBe(0)
   await press('Show chats')
   await press(/^What other lamps promise/)
