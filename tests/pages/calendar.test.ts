@@ -18,8 +18,7 @@ let page: Page
 
 beforeEach(async () => {
   fillCalendar(site.deployment)
-  const prepare = (opened: Page) => opened.clock.setSystemTime(clock.now())
-  page = await site.enter('/calendar', { prepare })
+  page = await site.enter('/calendar', { time: clock.now() })
 })
 
 const event = (name: string | RegExp) => page.getByRole('button', { name }).first()

@@ -33,6 +33,8 @@ interface Entrance extends Pick<BrowserContextOptions, 'timezoneId'> {
   person?: string
   /** Whether they come in a browser that has nothing of the program yet. */
   isNew?: boolean
+  /** The time on their computer, where it is another one. */
+  time?: number
   /** Gets the page before the program is loaded there. What it returns is taken back after the test. */
   prepare?(page: Page): Promise<Disposable | void>
 }
@@ -65,8 +67,10 @@ export async function openWebSite(
   const { origin } = deployment
   const newOnes = new Set<BrowserContext>()
   const prepared: Disposable[] = []
-  async function openBrowser(isNew = false, where?: BrowserContextOptions) {
-    const page = isNew ? undefined : left.pop()
+  async function openBrowser(isNew = false, hasClock = false, where?: BrowserContextOptions) {
+    const isFitting = (page: Page) => withClock.has(page.context()) === hasClock
+    const found = isNew ? -1 : left.findLastIndex(isFitting)
+    const [page] = found < 0 ? [] : left.splice(found, 1)
     if (page) return page
     const context = await browser.newContext({
       ...where,
@@ -87,8 +91,13 @@ export async function openWebSite(
       await page.getByRole('heading', { name: 'Welcome back' }).waitFor()
       return page
     },
-    async enter(path = '/', { person = 'maria', prepare, timezoneId, isNew } = {}) {
-      const page = await openBrowser(isNew || Boolean(timezoneId), { timezoneId })
+    async enter(path = '/', { person = 'maria', prepare, time, timezoneId, isNew } = {}) {
+      const hasClock = time !== undefined
+      const page = await openBrowser(isNew || Boolean(timezoneId), hasClock, { timezoneId })
+      if (hasClock) {
+        withClock.add(page.context())
+        await page.clock.setSystemTime(time)
+      }
       if (!page.url().startsWith(origin)) await page.goto(origin + OUTSIDE)
       await page.evaluate(`Object.assign(localStorage, ${signInTo(deployment, person)})`)
       const preparation = await prepare?.(page)
@@ -116,6 +125,9 @@ export async function openWebSite(
 /** Something of the deployment where nothing of the program runs. */
 const OUTSIDE = '/v1/health'
 
+/** Nothing takes a clock away again: whoever needs one, too, gets such a window. */
+const withClock = new WeakSet<BrowserContext>()
+
 /** Takes away what a test has left in a browser. Returns whether the next one can have it. */
 async function tidyUp(context: BrowserContext, origin: string): Promise<boolean> {
   const [page, ...others] = context.pages()
@@ -128,10 +140,10 @@ async function tidyUp(context: BrowserContext, origin: string): Promise<boolean>
     await page.mouse.move(-1, -1)
     await page.setViewportSize({ width: 1280, height: 720 })
     await context.clearCookies()
-    // Nothing takes a clock away again.
-    return await page.evaluate<boolean>(
-      `localStorage.clear(), sessionStorage.clear(), !('__pwClock' in globalThis)`,
+    const hasClock = await page.evaluate<boolean>(
+      `localStorage.clear(), sessionStorage.clear(), '__pwClock' in globalThis`,
     )
+    return hasClock === withClock.has(context)
   } catch {
     // The deployment is gone, or the page hangs.
     return false
