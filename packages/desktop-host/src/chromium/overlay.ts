@@ -9,7 +9,7 @@ import type { ProtocolSession } from './protocol'
 /** Painting costs more when the window is larger while its page begins. */
 const UNSEEN_SIZE = { width: 400, height: 200 }
 /** A page that paints nothing for this long is at rest. */
-const REST_MS = 250
+const REST_MS = 100
 /** The browser hears of a new screen later than the display, and so do the desktop's panels. */
 const SCREENS_SETTLED_MS = 1000
 const NOWHERE = { taken: () => [], lastOf: () => undefined }

@@ -3,11 +3,10 @@ import type { DictationOverlayState } from '@shared/bridge'
 const GAIN = 9
 /** Quiet speech already moves the glow a good deal. */
 const EXPONENT = 0.42
-/** Shares of the way to a new level, for a picture drawn 20 times a second. */
-const RISE = 0.94
-const FALL = 0.27
-const DECAY = 0.5
-const FLOOR = 0.01
+const RISE = 0.6
+const FALL = 0.1
+const DECAY = 0.8
+const FLOOR = 0.001
 
 /** The next level to show, from 0 to 1: it follows a voice at once and lets go slowly. */
 export function nextLevel(level: number, rms: number, state: DictationOverlayState): number {

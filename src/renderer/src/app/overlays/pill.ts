@@ -4,12 +4,6 @@ import { nextLevel } from './level'
 import { followTheme } from './followTheme'
 import './pill.css'
 
-/** Each picture of the pill costs the machine something, so it moves 20 times a second. */
-const STEP_MS = 50
-/** While nobody speaks it breathes, in steps: an animation would have a picture drawn for each frame of the display. */
-const BREATH_MS = 2000
-const BREATH_STEPS = 12
-
 const stage = document.querySelector<HTMLElement>('.pill-stage')
 const sound = new Audio(doneSound)
 sound.volume = 0.6
@@ -22,12 +16,9 @@ let isMoving = false
 
 function draw() {
   level = nextLevel(level, rms, state)
-  stage?.style.setProperty('--level', level.toFixed(2))
-  const breath = Math.abs(((performance.now() / BREATH_MS) % 2) - 1)
-  const step = Math.round(breath * BREATH_STEPS) / BREATH_STEPS
-  stage?.style.setProperty('--breath', step.toFixed(2))
+  stage?.style.setProperty('--level', level.toFixed(3))
   isMoving = state === 'held' || level > 0
-  if (isMoving) setTimeout(draw, STEP_MS)
+  if (isMoving) requestAnimationFrame(draw)
 }
 
 function enter(next: DictationOverlayState) {
