@@ -24,8 +24,6 @@ const ENABLED_FEATURES = [
   'BlockingFocusWithoutUserActivation',
   // A framed text shares its process with the frames inside it: each would take one of its own, without an end.
   'IsolateSandboxedIframes:grouping/per-origin',
-  // Its own process has all rights of the browser on Linux. It would protect nobody, and take a tenth of a start.
-  ...(process.platform === 'linux' ? ['NetworkServiceInProcess2'] : []),
 ]
 
 /** What turns a browser into the window engine of one program. */
