@@ -2,13 +2,13 @@ import { execFileSync, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
 import { connectToBrowser } from '../support/browser'
 import {
   HEARD,
   HOTKEY,
-  NOTES,
+  SPOKEN,
   person,
   press,
   release,
@@ -17,8 +17,9 @@ import {
 import { openEditor, type Editor } from '../support/editor'
 import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
+import { startLendingDesktop } from '../support/lendingDesktop'
 import { startTilingManager } from '../support/windowManager'
-import { createUser, type UserOfProgram } from './runProgram'
+import { closeDialog, createUser, type UserOfProgram } from './runProgram'
 
 let sound: SoundServer
 let user: UserOfProgram
@@ -51,25 +52,25 @@ beforeEach(async () => {
 it('writes what a person says into the program in front of them', async () => {
   // A short press first: its end must not take the next one with it.
   person('keydown', 'Control_L', 'keydown', 'Alt_L', 'keyup', 'Alt_L', 'keydown', 'Alt_L')
-  await sound.speak('microphone', NOTES)
+  await sound.speak('microphone', SPOKEN)
   release(...HOTKEY)
   await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(HEARD)
   await sleep(300)
-  expect((await written()).length).toBeLessThan(1.5 * NOTES.length)
+  expect((await written()).length).toBeLessThan(1.5 * SPOKEN.length)
 })
 
 it('pastes on a keyboard whose letters stand elsewhere', async () => {
   execFileSync('setxkbmap', ['us', '-variant', 'dvorak'])
   onTestFinished(() => void execFileSync('setxkbmap', ['us']))
   press(...HOTKEY)
-  await sound.speak('microphone', NOTES)
+  await sound.speak('microphone', SPOKEN)
   release(...HOTKEY)
   await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(HEARD)
 })
 
 it('offers the text when the person holds a key that would spoil the pasting', async () => {
   press(...HOTKEY)
-  await sound.speak('microphone', NOTES)
+  await sound.speak('microphone', SPOKEN)
   press('Shift_L')
   release(...HOTKEY)
   await eventually(
@@ -106,7 +107,7 @@ it('writes into a GTK program on another workspace', async () => {
   await eventually(() => person('search', '--name', '^Notes$'))
   press(...HOTKEY)
   // Other words: what the editor had selected can still be read.
-  await sound.speak('microphone', 'the budget is ready')
+  await sound.speak('microphone', 'please send the notes before friday')
   release(...HOTKEY)
   const selected = () =>
     execFileSync('xclip', ['-o', '-selection', 'primary'], {
@@ -117,8 +118,57 @@ it('writes into a GTK program on another workspace', async () => {
     // Keys of a person and of the program at the same moment would make another command.
     await sleep(500)
     person('key', 'ctrl+a')
-    expect(selected()).toMatch(/budget|ready/)
+    expect(selected()).toMatch(/notes|friday/)
   }, TRANSCRIPTION_MS)
   person('key', 'Return')
-  expect(await typed).toMatch(/budget|ready/)
+  expect(await typed).toMatch(/notes|friday/)
+})
+
+describe('with keys that a Wayland desktop lends', () => {
+  let desktop: Awaited<ReturnType<typeof startLendingDesktop>>
+  const ASKED = ['Hold to dictate: CTRL+ALT+space', 'Allow remote interaction']
+  const endings = endAfterTests()
+
+  beforeAll(async () => {
+    desktop = await startLendingDesktop()
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.address)
+    vi.stubEnv('WAYLAND_DISPLAY', 'wayland-0')
+    vi.stubEnv('XDG_CURRENT_DESKTOP', 'GNOME')
+    endings.push(() => vi.unstubAllEnvs(), desktop.stop)
+    const user = await createUser()
+    endings.push(user.close)
+    const program = await user.run()
+    await switchDictationOn(program.page)
+    await closeDialog(await program.findWindow('One more question'), 'Continue')
+    await eventually(() => expect(desktop.questions).toEqual(ASKED))
+    const permissions = await program.page.evaluate('loomwell.speech.checkInputPermissions()')
+    expect(permissions).toMatchObject({ isWayland: false, lentKeys: ['Control', 'Alt', 'Space'] })
+    await program.release()
+  })
+
+  it('dictates, and has the desktop ask only once', async () => {
+    for (const letGo of Object.values(desktop.letGo)) {
+      await editor.field.fill('')
+      desktop.hold()
+      await sound.speak('microphone', SPOKEN)
+      letGo()
+      await expect.poll(written, { timeout: TRANSCRIPTION_MS }).toMatch(HEARD)
+    }
+    expect(desktop.questions).toEqual(ASKED)
+  })
+
+  it('offers the text when the person holds a key that makes another command of the paste', async () => {
+    desktop.hold()
+    await sound.speak('microphone', SPOKEN)
+    press('Control_L')
+    desktop.letGo['the last key']()
+    const findOffer = () => person('search', '--name', 'Dictation needs manual insertion')
+    await eventually(findOffer, TRANSCRIPTION_MS)
+    release('Control_L')
+    expect(await written()).toBe('')
+    await eventually(() => {
+      person('key', 'Escape')
+      expect(findOffer).toThrow()
+    })
+  })
 })

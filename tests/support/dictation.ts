@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import type { Page } from 'playwright-core'
 
-export const NOTES = 'please send the meeting notes before friday morning'
+export const SPOKEN = 'the budget is ready'
 /** The recogniser mishears a word now and then, but not most of them. */
-export const HEARD = /notes|friday|morning/
+export const HEARD = /budget|ready/
 export const HOTKEY = ['Control_L', 'Alt_L']
 
 /** What a person does with their hands. */
