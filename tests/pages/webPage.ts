@@ -8,7 +8,6 @@ import {
 import {
   type Browser,
   type BrowserContext,
-  type BrowserContextOptions,
   chromium,
   type Disposable,
   type LaunchOptions,
@@ -28,13 +27,14 @@ export interface WebSite {
   enter(path?: string, how?: Entrance): Promise<Page>
 }
 
-interface Entrance extends Pick<BrowserContextOptions, 'timezoneId'> {
+interface Entrance {
   /** The name in their e-mail address. */
   person?: string
   /** Whether they come in a browser that has nothing of the program yet. */
   isNew?: boolean
   /** The time on their computer, where it is another one. */
   time?: number
+  timezoneId?: string
   /** Gets the page before the program is loaded there. What it returns is taken back after the test. */
   prepare?(page: Page): Promise<Disposable | void>
 }
@@ -66,14 +66,13 @@ export async function openWebSite(
   const deployment = await deployWhere(left[0]?.url(), { ...options, pages: PAGES })
   const { origin } = deployment
   const newOnes = new Set<BrowserContext>()
-  const prepared: Disposable[] = []
-  async function openBrowser(isNew = false, hasClock = false, where?: BrowserContextOptions) {
+  const takenBack: (() => Promise<void>)[] = []
+  async function openBrowser(isNew = false, hasClock = false) {
     const isFitting = (page: Page) => withClock.has(page.context()) === hasClock
     const found = isNew ? -1 : left.findLastIndex(isFitting)
     const [page] = found < 0 ? [] : left.splice(found, 1)
     if (page) return page
     const context = await browser.newContext({
-      ...where,
       permissions: ['clipboard-read', 'clipboard-write'],
       // The sample's provider signs its certificate itself.
       ignoreHTTPSErrors: true,
@@ -93,15 +92,20 @@ export async function openWebSite(
     },
     async enter(path = '/', { person = 'maria', prepare, time, timezoneId, isNew } = {}) {
       const hasClock = time !== undefined
-      const page = await openBrowser(isNew || Boolean(timezoneId), hasClock, { timezoneId })
+      const page = await openBrowser(isNew, hasClock)
       if (hasClock) {
         withClock.add(page.context())
         await page.clock.setSystemTime(time)
       }
+      if (timezoneId) {
+        const emulation = await page.context().newCDPSession(page)
+        await emulation.send('Emulation.setTimezoneOverride', { timezoneId })
+        takenBack.push(() => emulation.detach())
+      }
       if (!page.url().startsWith(origin)) await page.goto(origin + OUTSIDE)
       await page.evaluate(`Object.assign(localStorage, ${signInTo(deployment, person)})`)
       const preparation = await prepare?.(page)
-      if (preparation) prepared.push(preparation)
+      if (preparation) takenBack.push(() => preparation.dispose())
       await page.goto(origin + path)
       if (path === '/') await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
       return page
@@ -109,7 +113,7 @@ export async function openWebSite(
     async close() {
       deployment.faults.clear()
       // Some of their pages are closed already.
-      await Promise.allSettled(prepared.map((each) => each.dispose()))
+      await Promise.allSettled(takenBack.map((takeBack) => takeBack()))
       await Promise.all(
         browser.contexts().map(async (context) => {
           if (!sharedBrowser || newOnes.has(context) || !(await tidyUp(context, origin)))
