@@ -59,8 +59,7 @@ it('signs in after a mistyped password, and stays signed in when the page is loa
 })
 
 it('stays signed in when somebody loads the page again before it was there', async () => {
-  const page = await site.visit()
-  await signIn(page)
+  const page = await site.enter()
   const { faults, traffic } = site.deployment
   faults.add({ path: '/v1/health', delayMs: 1000, times: 99 })
   for (let reloads = 0; reloads < 3; reloads += 1) {
