@@ -5,8 +5,7 @@ import { freshWebSite } from './freshWebSite'
 const site = freshWebSite()
 let page: Page
 beforeEach(async () => {
-  page = await site.enter()
-  await page.getByRole('button', { name: 'Show spaces' }).click()
+  page = await site.enter('/files')
   await open('engineering', 'engineering/Launch')
 })
 

@@ -56,8 +56,7 @@ function setRole(role: 'reader' | 'writer' | null) {
 
 /** Opens a new document of a colleague, with the caret at its end. */
 beforeEach(async () => {
-  page = await site.enter()
-  await page.getByRole('button', { name: 'Show spaces' }).click()
+  page = await site.enter('/files')
   await row('engineering').click()
   data().knowledge.create({ kind: 'document', path, content: TEXT }, person(1))
   await row(path).click()

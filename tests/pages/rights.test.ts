@@ -9,8 +9,7 @@ const RULES = `/v1/knowledge/documents/${encodeURI(PLAN)}/permissions`
 const site = freshWebSite()
 let page: Page
 beforeEach(async () => {
-  page = await site.enter('/', { person: 'ines' })
-  await page.getByRole('button', { name: 'Show spaces' }).click()
+  page = await site.enter('/files', { person: 'ines' })
   for (const path of ['engineering', LAUNCH, PLAN]) await row(path).click()
 })
 
