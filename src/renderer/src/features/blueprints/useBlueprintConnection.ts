@@ -1,7 +1,7 @@
 import {
   BLUEPRINTS_CHANGED,
   readBlueprintStatus,
-} from '@renderer/services/loomwell/blueprints/blueprintsClient'
+} from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import { useIsOffered } from '@renderer/services/reading/useIsOffered'
 import type { Connection } from '@renderer/services/session/connection'
 

@@ -1,8 +1,9 @@
 export { SourceCard } from './citations/SourceCard'
 export type { CitationSource } from './citations/citationSource'
 export { citationPill } from './citations/citationText'
-export { copyableChatText, copyableDocumentText } from './citations/portableText'
+export { copyableChatText } from './citations/portableText'
 export {
+  copyableDocumentText,
   documentMarkdownBody,
   documentReferenceBundleIsCorrupt,
   documentReferenceCitations,

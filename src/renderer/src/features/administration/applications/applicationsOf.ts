@@ -3,7 +3,7 @@ import {
   type BlueprintsAdmin,
   createBlueprintsAdmin,
 } from '@renderer/services/loomwell/blueprints/blueprintsClient'
-import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import {
   type AppBlueprintClient,
   createAppBlueprintClient,

@@ -1,7 +1,5 @@
-import type {
-  BlueprintDetail,
-  PackageVersion,
-} from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintDetail } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { PackageVersion } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import type { InstallLocation } from '@renderer/services/loomwell/blueprints/blueprintsClient'
 import type { BlueprintSelection } from '@renderer/services/loomwell/blueprints/installationRecords'
 

@@ -11,10 +11,8 @@ import {
   isDestinationTaken,
   wordBlueprintFailure,
 } from '@renderer/services/loomwell/blueprints/blueprintFailures'
-import type {
-  BlueprintDetail,
-  PackageVersion,
-} from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintDetail } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { PackageVersion } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import {
   type BlueprintRepository,
   type InstallLocation,

@@ -9,8 +9,8 @@ import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type {
   BlueprintDetail,
   BlueprintItem,
-  BlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import { useFirstFocus } from '../useFirstFocus'
 import { type BlueprintLibrary, isInstallable } from './createLibrary'
 import { installLabel, statusText } from './statusTexts'

@@ -7,10 +7,8 @@ import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { ListPane } from '@renderer/kit/pages/ListPane'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
-import type {
-  BlueprintItem,
-  BlueprintStatus,
-} from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintItem } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import { useFirstFocus } from '../useFirstFocus'
 import { BlueprintDetails } from './BlueprintDetails'
 import './Catalogue.css'

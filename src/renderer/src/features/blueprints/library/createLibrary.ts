@@ -4,13 +4,13 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import type {
   BlueprintDetail,
   BlueprintPage,
-  BlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
+import type { BlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import {
   type BlueprintRepository,
   createBlueprintRepository,
-  readBlueprintStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintsClient'
+import { readBlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createReading, type Reading } from '../createReading'

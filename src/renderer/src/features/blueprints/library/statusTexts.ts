@@ -1,7 +1,7 @@
 import type {
   BlueprintState,
   BlueprintStatus,
-} from '@renderer/services/loomwell/blueprints/blueprintRecords'
+} from '@renderer/services/loomwell/blueprints/blueprintStatus'
 
 interface StatusText {
   title: string

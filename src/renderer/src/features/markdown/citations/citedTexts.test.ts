@@ -2,8 +2,9 @@ import { expect, test } from 'vitest'
 import type { CitationSource } from './citationSource'
 import { isSafeCitationUrl } from './citationUrl'
 import { maskMarkdownCode } from './markdownCode'
-import { copyableChatText, copyableDocumentText, portableLink } from './portableText'
+import { copyableChatText, portableLink } from './portableText'
 import {
+  copyableDocumentText,
   documentMarkdownBody,
   documentReferenceBundleIsCorrupt,
   documentReferenceCitations,

@@ -3,7 +3,6 @@ import { ANNOTATED_LINK, CITATION_MARKER, isEscaped } from './citationMarks'
 import type { CitationSource } from './citationSource'
 import { isSafeCitationUrl } from './citationUrl'
 import { maskMarkdownCode } from './markdownCode'
-import { documentMarkdownBody, documentReferenceCitations } from './referenceBundle'
 
 const UNAVAILABLE = 'Reference unavailable'
 const LINK_OR_IMAGE = /!?\[[^\]]*\]\([^)]*\)/g
@@ -73,6 +72,3 @@ export function copyableChatText(text: string, citations: readonly CitationSourc
   }
   return withoutAnnotations(copy + text.slice(end))
 }
-
-export const copyableDocumentText = (markdown: string): string =>
-  copyableChatText(documentMarkdownBody(markdown), documentReferenceCitations(markdown))

@@ -15,6 +15,7 @@ import { ANNOTATED_LINK, CITATION_MARKER, isEscaped } from './citationMarks'
 import type { CitationSource } from './citationSource'
 import { isSafeCitationUrl } from './citationUrl'
 import { maskMarkdownCode } from './markdownCode'
+import { copyableChatText } from './portableText'
 
 const SENTINEL = '<!-- loomwell:references:v1'
 const BUNDLE = new RegExp(String.raw`^${SENTINEL}\n([^\r\n]*)\n-->\n?$`)
@@ -105,6 +106,10 @@ export const documentReferenceCitations = (markdown: string): CitationSource[] =
 /** A stored document without its bundle, as people read and edit it. */
 export const documentMarkdownBody = (markdown: string): string =>
   readBundle(markdown)?.body ?? markdown
+
+/** A stored document for use elsewhere. */
+export const copyableDocumentText = (markdown: string): string =>
+  copyableChatText(documentMarkdownBody(markdown), documentReferenceCitations(markdown))
 
 const MERGED_BUNDLE = new RegExp(
   String.raw`${SENTINEL}\n(?:(?:<<<<<<<|=======|>>>>>>>|\{)[^\n]*\n)*-->\n?`,

@@ -7,12 +7,10 @@ import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { InvalidAnswerError } from '../invalidAnswer'
 import { LoomwellHttpError } from '../transport'
 import { hasBlueprintChanged, isDestinationTaken, wordBlueprintFailure } from './blueprintFailures'
-import { type BlueprintDetail, parseDetail, parsePage, parseStatus } from './blueprintRecords'
-import {
-  createBlueprintRepository,
-  createBlueprintsAdmin,
-  readBlueprintStatus,
-} from './blueprintsClient'
+import { type BlueprintDetail, parseDetail, parsePage } from './blueprintRecords'
+import { parseStatus } from './blueprintStatus'
+import { createBlueprintRepository, createBlueprintsAdmin } from './blueprintsClient'
+import { readBlueprintStatus } from './blueprintStatus'
 import { parseReviewContent } from './reviewContent'
 
 const { signal } = new AbortController()

@@ -3,16 +3,13 @@ import { encodeSegment, formQuery } from '@shared/loomwellProtocol'
 import type { Clock } from '@shared/time/clock'
 import { createSpacesClient } from '../knowledge/spaces'
 import type { LoomwellTransport } from '../transport'
+import { type BlueprintDetail, parseDetail, parsePage } from './blueprintRecords'
 import {
   type BlueprintAdminStatus,
-  type BlueprintDetail,
-  type BlueprintStatus,
   type PackageVersion,
   parseAdminStatus,
-  parseDetail,
-  parsePage,
-  parseStatus,
-} from './blueprintRecords'
+  READ_LIMIT_MS,
+} from './blueprintStatus'
 import {
   type BlueprintSelection,
   parseInstallation,
@@ -21,20 +18,9 @@ import {
 } from './installationRecords'
 import { parseReviewContent } from './reviewContent'
 
-const READ_LIMIT_MS = 15_000
 const PAGE_SIZE = 50
 
 type Fetch = Pick<LoomwellTransport, 'fetchLoomwellJson'>
-
-export const readBlueprintStatus = async (
-  { fetchLoomwellJson }: Fetch,
-  clock: Clock,
-  signal: AbortSignal,
-): Promise<BlueprintStatus> => {
-  const read = (limited: AbortSignal) =>
-    fetchLoomwellJson('/blueprints/status', { signal: limited })
-  return parseStatus(await withTimeLimit(clock, READ_LIMIT_MS, read, signal))
-}
 
 /** Where a blueprint can be installed: the person's own files or a Space that they may write to. */
 export interface InstallLocation {
@@ -158,9 +144,3 @@ export function createBlueprintsAdmin({ fetchLoomwellJson }: Fetch) {
     },
   }
 }
-
-export const BLUEPRINTS_CHANGED = 'loomwell:blueprints-capability-changed'
-
-/** Has this window look again whether there is a library. */
-export const announceBlueprintsChange = (): void =>
-  void window.dispatchEvent(new Event(BLUEPRINTS_CHANGED))

@@ -12,7 +12,8 @@ import {
   text,
 } from '@shared/json/checks'
 import { admit } from '../invalidAnswer'
-import { filled, isDigest, type PackageVersion } from './blueprintRecords'
+import { filled, isDigest } from './blueprintRecords'
+import { type PackageVersion } from './blueprintStatus'
 
 /** What a person wants to install, and where. The same operation is carried out once, however often it is sent. */
 export interface BlueprintSelection {
