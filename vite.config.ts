@@ -83,6 +83,8 @@ const pages: UserConfig = {
       input: ['index', 'pill', 'meetingBar'].map((page) => at(`src/renderer/${page}.html`)),
       // A library speaks to a compiler that is not used here.
       checks: { moduleLevelDirective: false },
+      // Reads the icons that are used, not two thousand more.
+      experimental: { lazyBarrel: true },
     },
   },
 }

@@ -49,6 +49,15 @@ export async function findFirstFiles(pages: UserConfig): Promise<Map<string, str
   const files = new Map<string, string>()
   const look: Plugin = {
     name: 'first-files',
+    /**
+     * Leaves out what comes after the first screens, which is most of the program. What one of their modules imports
+     * for a later page alone then gets a file of its own, so such a part belongs into another module.
+     */
+    async resolveDynamicImport(name, importer) {
+      const found = typeof name === 'string' ? await this.resolve(name, importer) : null
+      const isFirst = found && Object.values(FIRST_SCREENS).some((screen) => screen.test(found.id))
+      return isFirst ? found : false
+    },
     generateBundle(_options, bundle) {
       for (const [name, screen] of Object.entries(FIRST_SCREENS)) {
         for (const id of [...scriptsOf(screen, bundle)].flatMap(({ moduleIds }) => moduleIds)) {
