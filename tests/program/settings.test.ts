@@ -76,6 +76,10 @@ beforeEach(async ({ onTestFailed }) => {
     await user.close()
     await begin()
   })
+  if (page.isClosed()) {
+    await user.openLink('loomwell://')
+    page = await vi.waitUntil(() => program.pages()[0])
+  }
   // Whatever the test before has left open.
   await page.evaluate(`location.hash = '/'`)
 })
@@ -234,8 +238,8 @@ it('hears the shortcut again after its window was closed while it asked for anot
   await expect.poll(choices).toContain('"keys":["ShiftLeft","F8"]')
   await button('Change shortcut').press('Enter')
   await expect.poll(choices).toContain('"keys":[]')
+  const closed = page.waitForEvent('close')
   await page.close({ runBeforeUnload: true })
+  await closed
   await expect.poll(choices).toContain('"keys":["ShiftLeft","F8"]')
-  await user.openLink('loomwell://')
-  page = await vi.waitUntil(() => program.pages()[0])
 })
