@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
@@ -10,13 +10,26 @@ let user: UserOfProgram
 /** A test that ends it starts it again. */
 let program: RunningProgram
 beforeAll(async () => {
-  ;[deployment, user] = await Promise.all([createSampleDeployment(), createUser()])
-  program = await user.run(`--deployment=${deployment.origin}`)
-  await signIn(program.page)
+  deployment = await createSampleDeployment()
+  await begin()
 })
 afterAll(async () => {
   await user.close()
   await deployment.close()
+})
+
+async function begin() {
+  user = await createUser()
+  program = await user.run(`--deployment=${deployment.origin}`)
+  await signIn(program.page)
+}
+
+beforeEach(({ onTestFailed }) => {
+  // Nobody knows where it has stopped.
+  onTestFailed(async () => {
+    await user.close()
+    await begin()
+  })
 })
 
 const composer = () => program.page.getByRole('textbox', { name: 'Ask Loomwell' })
@@ -179,8 +192,8 @@ it('keeps what is done in a page, and nothing else changes', async () => {
     .replace('#1f6f5c; padding', '#b3392f; padding')
     .replace('sees it.', `sees it.${words}`)
   await expect.poll(() => node.content, { timeout: 5000 }).toBe(wanted)
-  await board.locator('h1').click()
-  // The new head is shown once the field is left.
+  // The new head is shown once the field is left, and not for another one.
+  await board.locator('h2').first().click()
   const colour = () =>
     board
       .locator('h2')
