@@ -1,16 +1,12 @@
 import { build, type Plugin, type Rolldown, type UserConfig } from 'vite'
 import { SIGNED_IN_NOTE } from './src/renderer/src/app/signedInNote.ts'
 
-/**
- * What people see first: three pages, the workspace in one of them, and what the workspace loads at once for the first
- * chat that is opened. Each is known by what it begins with.
- */
+/** What people see first: three pages, and the workspace in one of them. Each is known by what it begins with. */
 const FIRST_SCREENS = {
   pill: /pill\.html$/,
   meetingBar: /meetingBar\.html$/,
   index: /index\.html$/,
   workspace: /\/(app\/SignedInWorkspace|features\/chat\/page\/Chat)\.tsx$/,
-  transcript: /\/features\/chat\/page\/PageTranscript\.tsx$/,
 }
 
 /** The built scripts that a screen waits for. */
@@ -62,8 +58,8 @@ export async function findFirstFiles(pages: UserConfig): Promise<Map<string, str
       for (const [name, screen] of Object.entries(FIRST_SCREENS)) {
         for (const id of [...scriptsOf(screen, bundle)].flatMap(({ moduleIds }) => moduleIds)) {
           const others = files.get(id)
-          // The workspace comes after the page that it opens in, and the transcript after both.
-          if (/workspace|transcript/.test(name) && /index|workspace/.test(others ?? '')) continue
+          // The workspace comes after the page that it opens in.
+          if (name === 'workspace' && others?.includes('index')) continue
           files.set(id, others ? `${others}-${name}` : name)
         }
       }
