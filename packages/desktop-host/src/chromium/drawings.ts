@@ -5,8 +5,8 @@ import type { Browser } from './browser'
 import { createHiddenPage } from './hiddenPage'
 
 const LIMIT_MS = 3_000
-/** Only then is the same drawing tried again: a busy machine may have held it up. */
-const REFUSED_MS = 5 * 60_000
+/** Only then is the same drawing tried again. A busy machine may have held it up, and people try again soon. */
+const REFUSED_MS = 30_000
 
 /** In pixels. What is quick as a stamp may take for ever on a whole page, and any text can show it there. */
 const LARGEST_SIDE = 1_600
