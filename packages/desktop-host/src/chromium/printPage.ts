@@ -74,6 +74,7 @@ export async function openPrintPage(browser: Browser): Promise<PrintPage> {
 /** The one page that the browser opens when it starts, maybe in a moment. */
 function findPage(browser: ProtocolSession): Promise<string> {
   return new Promise((resolve, reject) => {
+    browser.onEnded(() => reject(new Error('The browser ended.')))
     browser.on('Target.targetCreated', ({ targetInfo }) => resolve(targetInfo.targetId))
     browser
       .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
