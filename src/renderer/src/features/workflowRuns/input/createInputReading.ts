@@ -74,7 +74,9 @@ export function createInputReading(host: InputReadingHost): InputReading {
         signal,
         clock,
       )
-      const change = has_more ? state.changeSoon : state.change
+      // Whoever has nothing to read yet does not wait.
+      const isFirst = state.now().parts.length === 0
+      const change = has_more && !isFirst ? state.changeSoon : state.change
       change(({ parts }) => ({
         parts: addText(parts, content),
         offset: next_offset,
