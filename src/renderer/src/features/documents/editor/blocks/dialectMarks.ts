@@ -71,7 +71,8 @@ export const DialectMarks = Extension.create<DialectMarksOptions>({
           },
           handleDOMEvents: {
             mousedown(view, press) {
-              if (press.detail === 2 && selectWordAtCaret(view)) press.preventDefault()
+              const isDouble = press.detail === 2 && press.button === 0
+              if (isDouble && selectWordAtCaret(view)) press.preventDefault()
               // The browser tells of a new selection only after the click.
               const finish = () =>
                 setTimeout(() => !view.isDestroyed && view.dispatch(view.state.tr))
