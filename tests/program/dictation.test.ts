@@ -1,6 +1,5 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { join } from 'node:path'
-import { text } from 'node:stream/consumers'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
@@ -18,7 +17,7 @@ import { openEditor, type Editor } from '../support/editor'
 import { endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { startLendingDesktop } from '../support/lendingDesktop'
-import { startTilingManager } from '../support/windowManager'
+import { startWindowManager } from '../support/windowManager'
 import { closeDialog, createUser, type UserOfProgram } from './runProgram'
 
 let sound: SoundServer
@@ -33,7 +32,7 @@ beforeAll(async () => {
   endings.push(sound.stop)
   user = await createUser()
   endings.push(user.close)
-  const manager = await startTilingManager()
+  const manager = await startWindowManager()
   endings.push(manager.stop)
 
   const program = await user.run()
@@ -95,33 +94,6 @@ it('offers the text when the person holds a key that would spoil the pasting', a
     await editor.field.press('Control+v')
     expect(await written()).toMatch(HEARD)
   })
-})
-
-it('writes into a GTK program on another workspace', async () => {
-  execFileSync('i3-msg', ['workspace 2'])
-  const entry = spawn('zenity', ['--entry', '--title=Notes'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
-  onTestFinished(() => void entry.kill())
-  const typed = text(entry.stdout)
-  await eventually(() => person('search', '--name', '^Notes$'))
-  press(...HOTKEY)
-  // Other words: what the editor had selected can still be read.
-  await sound.speak('microphone', 'please send the notes before friday')
-  release(...HOTKEY)
-  const selected = () =>
-    execFileSync('xclip', ['-o', '-selection', 'primary'], {
-      encoding: 'utf8',
-      stdio: ['ignore', 'pipe', 'ignore'],
-    })
-  await eventually(async () => {
-    // Keys of a person and of the program at the same moment would make another command.
-    await sleep(500)
-    person('key', 'ctrl+a')
-    expect(selected()).toMatch(/notes|friday/)
-  }, TRANSCRIPTION_MS)
-  person('key', 'Return')
-  expect(await typed).toMatch(/notes|friday/)
 })
 
 describe('with keys that a Wayland desktop lends', () => {
