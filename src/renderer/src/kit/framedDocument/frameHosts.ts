@@ -25,7 +25,7 @@ interface HostAhead {
 const ahead = new Map<string, HostAhead>()
 
 /** A workspace that has just opened needs the machine for itself, and so does whoever begins to write there. */
-const SETTLED_MS = 10_000
+const SETTLED_MS = 3_000
 
 /**
  * A process takes longer to start than most texts to show. So for the next text of each kind one runs already, for an
