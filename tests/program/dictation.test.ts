@@ -26,6 +26,7 @@ let editor: Editor
 const endings = endAfterTests()
 
 const written = () => editor.field.inputValue()
+const findOffer = () => person('search', '--name', 'Dictation needs manual insertion')
 
 beforeAll(async () => {
   sound = await startSoundServer()
@@ -43,7 +44,8 @@ beforeAll(async () => {
   endings.push(editor.close)
 })
 
-beforeEach(async () => {
+beforeEach(async ({ onTestFailed }) => {
+  onTestFailed(() => void release(...HOTKEY, 'Shift_L'))
   await editor.activate()
   await editor.field.fill('')
 })
@@ -72,10 +74,7 @@ it('offers the text when the person holds a key that would spoil the pasting', a
   await sound.speak('microphone', SPOKEN)
   press('Shift_L')
   release(...HOTKEY)
-  await eventually(
-    () => person('search', '--name', 'Dictation needs manual insertion'),
-    TRANSCRIPTION_MS,
-  )
+  await eventually(findOffer, TRANSCRIPTION_MS)
   release('Shift_L')
   expect(await written()).toBe('')
 
@@ -94,6 +93,7 @@ it('offers the text when the person holds a key that would spoil the pasting', a
     await editor.field.press('Control+v')
     expect(await written()).toMatch(HEARD)
   })
+  await eventually(() => expect(findOffer).toThrow())
 })
 
 describe('with keys that a Wayland desktop lends', () => {
@@ -134,7 +134,6 @@ describe('with keys that a Wayland desktop lends', () => {
     await sound.speak('microphone', SPOKEN)
     press('Control_L')
     desktop.letGo['the last key']()
-    const findOffer = () => person('search', '--name', 'Dictation needs manual insertion')
     await eventually(findOffer, TRANSCRIPTION_MS)
     release('Control_L')
     expect(await written()).toBe('')
