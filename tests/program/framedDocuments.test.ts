@@ -147,7 +147,10 @@ const flood = (script: string) =>
 async function expectGivenUp(name: string, html: string) {
   await openDocument(`Too many ${name}`, html)
   await page.getByText('This page is too complex to show').waitFor()
-  // Another document doesn't wait for it.
+}
+
+/** Another document doesn't wait for the one that was given up. */
+async function expectNext(name: string) {
   const next = await openDocument(`After ${name}`, '<p>Quick</p>')
   await next.getByText('Quick').waitFor({ timeout: 10_000 })
 }
@@ -156,26 +159,32 @@ it.each([
   ['messages', flood(`for (let i = 0; i < 20000; i++) parent.postMessage(i, '*')`)],
   // To be read they take ten times as long as to be sent: the window falls behind on any machine.
   ['megabytes', flood(`parent.postMessage((window.all ??= new Set(Array(1e6).keys())), '*')`)],
-])('says so in place of a document with more %s than its window can take', expectGivenUp)
+])('says so in place of a document with more %s than its window can take', async (name, html) => {
+  await expectGivenUp(name, html)
+  await expectNext(name)
+})
 
 it.each([
   ['shapes', drawing(9)],
   ['steps', '<script>for (;;);</script>'],
 ])('says so in place of a document with more %s than its window can take', async (name, html) => {
   // The document keeps the processor busy for as long as people wait for it.
-  await speedUpClock()
-  await expectGivenUp(name, html)
+  const slowDown = await speedUpClock()
+  try {
+    await expectGivenUp(name, html)
+  } finally {
+    await slowDown()
+  }
+  await expectNext(name)
 })
 
-/** Until the test has finished, for the window and not for what it frames. */
+/** Until the returned function is called, for the window and not for what it frames. */
 async function speedUpClock() {
   const setTimeout = await page.evaluateHandle('setTimeout')
   await page.evaluate(
     'setTimeout = ((wait) => (run, ms, ...rest) => wait(run, ms / 8, ...rest))(setTimeout)',
   )
-  onTestFinished(() =>
-    setTimeout.evaluate((real) => void Object.assign(globalThis, { setTimeout: real })),
-  )
+  return () => setTimeout.evaluate((real) => void Object.assign(globalThis, { setTimeout: real }))
 }
 
 it('says so in place of a picture that nobody could draw, and saves it', async () => {
