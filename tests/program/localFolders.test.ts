@@ -81,7 +81,7 @@ it('connects nothing to a chat that was begun while the dialog was open', async 
   await press(page, 'New chat')
   const dialog = await openDialog(page)
   await composer(page).fill('Sort these photos')
-  await press(page, 'Launch overview')
+  await press(page, 'Q1 launch: what is still open?')
   await chooseFolder(dialog)
   await page
     .getByText('Chat changed while folder setup was open. Nothing was connected to the new Chat.')

@@ -39,8 +39,8 @@ const row = (page: Page, path: string) => page.locator(`[data-path="${path}"]`)
 it('keeps what a person has opened through a restart, and leaves no trace of it after the log-out', async () => {
   const first = await user.run(`--deployment=${deployment.origin}`)
   await signIn(first.page)
-  await press(first.page, 'Launch overview')
-  await first.page.getByRole('heading', { name: 'Launch overview' }).waitFor()
+  await press(first.page, 'Q1 launch: what is still open?')
+  await first.page.getByRole('heading', { name: 'Q1 launch: what is still open?' }).waitFor()
   await first.page.getByRole('textbox', { name: 'Ask Loomwell' }).fill('And the prices?')
   await press(first.page, 'New chat')
   const file = { name: 'Offer.pdf', mimeType: 'application/pdf', buffer: Buffer.from('abc') }
@@ -73,7 +73,7 @@ it('keeps what a person has opened through a restart, and leaves no trace of it 
 
   const { page, quit } = await user.run()
   await page.getByRole('button', { name: 'Remove Offer.pdf' }).waitFor()
-  await page.getByRole('button', { name: 'Launch overview Unsent draft' }).waitFor()
+  await page.getByRole('button', { name: 'Q1 launch: what is still open? Unsent draft' }).waitFor()
   await press(page, 'Show spaces')
   await row(page, 'engineering/Launch/Launch plan.md').waitFor()
   await page.keyboard.press('Control+k')
