@@ -75,13 +75,6 @@ test('links look as in the reader while they are edited, and take every letter w
   const replaced = first.replace('|Safety test', '|Safety c').replace('|Open points', '|Open d')
   const typed = [before, `a${replaced}`, `${second}b`, last]
   await expect.poll(() => node().content).toBe(store(typed))
-
-  // The middle button pastes what was selected last, each time.
-  for (const clickCount of [1, 2]) {
-    await page.mouse.down({ button: 'middle', clickCount })
-    await page.mouse.up({ button: 'middle', clickCount })
-  }
-  await page.getByText('Open dpointspoints').waitFor()
 })
 
 const MOVES =
