@@ -47,14 +47,11 @@ await main(async () => {
   checkTools()
   ensurePackages()
   const browser = ensureBrowser()
-  const checks = ['typecheck', 'lint', 'build']
+  const checks = ['typecheck', 'lint', 'style', 'build']
   const running = checks.map((name) => runBeside('npm', ['run', '--silent', name]))
   const faults = (await Promise.all(running)).filter(Boolean)
   if (faults.length > 0) throw new SetupError(faults.join('\n\n'))
 
-  // Takes its time on a fresh clone, and nothing in the tests waits for it.
-  const cache = ['--cache', '--cache-location=.cache/prettier']
-  const style = runBeside('npx', ['prettier', '--check', ...cache, '--log-level=warn', '.'])
   rmSync(COUNT, { force: true })
   try {
     const reporters = ['--reporter=dot', '--reporter=./scripts/countReporter.mjs']
@@ -66,11 +63,6 @@ await main(async () => {
     })
   } catch (failure) {
     if (!existsSync(COUNT)) throw failure
-    process.exitCode = 1
-  }
-  const fault = await style
-  if (fault) {
-    console.error(`\n${fault}\n"npm run format" puts it right.`)
     process.exitCode = 1
   }
   console.log(`\n${readFileSync(COUNT, 'utf8')}`)

@@ -12,7 +12,9 @@ export interface WindowHandlersDeps {
 }
 
 type WindowChannels =
-  ChannelsOf<'window'> | ChannelsOf<'document-window'> | ChannelsOf<'chat-window'>
+  | ChannelsOf<'window'>
+  | ChannelsOf<'document-window'>
+  | ChannelsOf<'chat-window'>
 
 /** What a window asks about itself, and the windows that the main window opens. */
 export function windowHandlers({

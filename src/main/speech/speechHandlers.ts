@@ -4,7 +4,9 @@ import { isSpeechId, type ConversationSpeech } from './conversation'
 import type { SpeechEngine } from './engine'
 
 type DictationChannel =
-  'speech:setHotkeyConfig' | 'speech:setDictationEnabled' | 'speech:checkInputPermissions'
+  | 'speech:setHotkeyConfig'
+  | 'speech:setDictationEnabled'
+  | 'speech:checkInputPermissions'
 
 export interface SpeechHandlerDeps {
   engine: SpeechEngine

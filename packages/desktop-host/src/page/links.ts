@@ -4,7 +4,8 @@ const linkOf = (event: Event): HTMLAnchorElement | undefined =>
   event
     .composedPath()
     .find((target) => target instanceof HTMLAnchorElement && target.hasAttribute('href')) as
-    HTMLAnchorElement | undefined
+    | HTMLAnchorElement
+    | undefined
 
 const asksForNewWindow = (event: MouseEvent) =>
   event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey

@@ -34,7 +34,8 @@ interface Engagement {
 }
 
 export type Ending =
-  { outcome: 'succeeded' | 'stopped' } | { outcome: 'failed'; kind: FailureKind; message: string }
+  | { outcome: 'succeeded' | 'stopped' }
+  | { outcome: 'failed'; kind: FailureKind; message: string }
 
 class StoryFailed extends Error {
   override readonly name = 'StoryFailed'

@@ -83,7 +83,14 @@ export interface SentMessage {
  * - unstored: over and complete, but the deployment does not show its own copy yet
  */
 type LiveAnswerState =
-  'searching' | 'working' | 'waiting' | 'stopping' | 'unread' | 'stopped' | 'failed' | 'unstored'
+  | 'searching'
+  | 'working'
+  | 'waiting'
+  | 'stopping'
+  | 'unread'
+  | 'stopped'
+  | 'failed'
+  | 'unstored'
 
 export type TurnWait = 'approval' | 'agents' | 'computer'
 

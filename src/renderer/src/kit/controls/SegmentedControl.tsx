@@ -31,7 +31,8 @@ interface MultipleChoiceProps<Value extends string> extends SharedProps<Value> {
 }
 
 export type SegmentedControlProps<Value extends string = string> =
-  SingleChoiceProps<Value> | MultipleChoiceProps<Value>
+  | SingleChoiceProps<Value>
+  | MultipleChoiceProps<Value>
 
 export function SegmentedControl<Value extends string>(props: SegmentedControlProps<Value>) {
   return props.multiple ? <MultipleChoice {...props} /> : <SingleChoice {...props} />

@@ -20,7 +20,8 @@ export type ChatThreadStatus = 'idle' | 'streaming' | 'done-unread' | 'error' | 
 
 /** What the conversation list marks. "waiting": for an approval. */
 export type SidebarStatus =
-  Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'> | 'waiting'
+  | Extract<ChatThreadStatus, 'streaming' | 'done-unread' | 'error'>
+  | 'waiting'
 
 /** Tells the sender of a message, once, whether the deployment has taken it. */
 export interface MessageDelivery {

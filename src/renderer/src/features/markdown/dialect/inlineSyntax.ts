@@ -46,7 +46,8 @@ function readTokens(value: string, hardBreaks: boolean): PhrasingContent[] {
 }
 
 function readToken([written, wikiLink, ids, indexes]: RegExpExecArray):
-  PhrasingContent | undefined {
+  | PhrasingContent
+  | undefined {
   if (wikiLink !== undefined) {
     const link = parseWikiLinkContent(wikiLink)
     return link ? linkTo(wikiLinkUrl(link.target), link.label) : undefined

@@ -30,7 +30,8 @@ export function AutoReviewRules(props: AutoReviewRulesProps) {
 }
 
 type Editor =
-  { kind: 'text'; rule: AutoReviewRule | null } | { kind: 'delete'; rule: AutoReviewRule }
+  | { kind: 'text'; rule: AutoReviewRule | null }
+  | { kind: 'delete'; rule: AutoReviewRule }
 
 function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connection: Connection }) {
   const [api] = useState(() => createAutoReviewRulesApi(connection.transport))

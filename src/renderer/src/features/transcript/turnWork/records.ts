@@ -15,7 +15,12 @@ export type TurnFailureKind =
   | 'external_uncertain'
 
 export type TurnWorkItemKind =
-  'reasoning_summary' | 'assistant_text' | 'activity' | 'retry_status' | 'status' | 'steering'
+  | 'reasoning_summary'
+  | 'assistant_text'
+  | 'activity'
+  | 'retry_status'
+  | 'status'
+  | 'steering'
 
 /** How a piece of answer text is classed. */
 export type WorkDisplayState = 'final' | 'preamble' | 'pending'

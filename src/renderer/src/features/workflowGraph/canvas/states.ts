@@ -2,7 +2,12 @@ import { createContext } from 'react'
 
 /** How far a run is at a step. */
 export type WorkflowNodeState =
-  'completed' | 'running' | 'waiting' | 'attention' | 'failed' | 'stopped'
+  | 'completed'
+  | 'running'
+  | 'waiting'
+  | 'attention'
+  | 'failed'
+  | 'stopped'
 
 /** What changes while the graph stays: only the cards and routes that it concerns are drawn again. */
 export interface WorkflowCanvasStates {

@@ -12,7 +12,8 @@ import {
 } from './wireState'
 
 export type AgentRunWireInput =
-  { kind: 'frame'; value: AgentRunFrame } | { kind: 'rest_page'; value: AgentRunEventPage }
+  | { kind: 'frame'; value: AgentRunFrame }
+  | { kind: 'rest_page'; value: AgentRunEventPage }
 
 export type AgentRunWireAction =
   | { type: 'apply_run'; event: AgentRunEvent }

@@ -30,7 +30,8 @@ export interface AgentDraftFields extends NewAgent {
 
 /** The committed version that the person saw, or the content's hash where nothing is stored yet. */
 export type ExpectedAgent =
-  { expected_definition_version: number } | { base_effective_hash: string }
+  | { expected_definition_version: number }
+  | { base_effective_hash: string }
 
 /** The same key commits once, however often it is sent. */
 interface DraftCommit {

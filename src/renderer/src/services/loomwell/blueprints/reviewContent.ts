@@ -5,7 +5,8 @@ import type { BlueprintDetail, BlueprintFile } from './blueprintRecords'
 
 /** The contents of a file, proved to be those that will be installed. */
 export type ReviewedFile =
-  { path: string; kind: 'text'; text: string } | { path: string; kind: 'image'; imageUrl: string }
+  | { path: string; kind: 'text'; text: string }
+  | { path: string; kind: 'image'; imageUrl: string }
 
 const MISMATCH = 'Blueprint review content did not match the selected package.'
 const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']

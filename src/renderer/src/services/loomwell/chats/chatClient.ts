@@ -38,7 +38,8 @@ type ForkRequest = {
 } & ({ fork_kind: 'checkpoint' } | { fork_kind: 'edit'; edited_message: string })
 
 type ProposalDecision =
-  { decision: 'deny' } | { decision: 'allow'; native_main_binding?: JsonRecord }
+  | { decision: 'deny' }
+  | { decision: 'allow'; native_main_binding?: JsonRecord }
 
 /** Conversations and the projects that group them. Turns run over the chat stream. */
 export interface ChatClient {

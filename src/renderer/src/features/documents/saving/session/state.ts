@@ -98,7 +98,8 @@ export interface SentResolution {
 
 /** `fresh` is what the deployment keeps instead, if it could be read. */
 export type WriteOutcome =
-  { answer: DocumentUpdate } | { failure: unknown; fresh: LoomwellDocument | null }
+  | { answer: DocumentUpdate }
+  | { failure: unknown; fresh: LoomwellDocument | null }
 
 interface SessionInputs {
   edited: { text: string | (() => string) }
