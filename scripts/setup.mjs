@@ -42,7 +42,8 @@ export function ensurePackages() {
   if (hasPackages()) return
   console.log('Installing packages …')
   // Some packages ask for a newer Node.js than they need.
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  // What was downloaded before has not changed since: the lock file says what it must hold.
+  run('npm', ['ci', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 
 const isExecutable = (path) => {
