@@ -1,7 +1,7 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 
-/** Leaves one plain line for the end of the run, which other programs can read. */
+/** Adds a line with the count of a run, for the sum of all of them. */
 export default class CountReporter {
   onTestRunEnd(modules) {
     const count = { passed: 0, failed: 0, skipped: 0 }
@@ -12,9 +12,8 @@ export default class CountReporter {
         if (state in count) count[state] += 1
       }
     }
-    const skipped = count.skipped > 0 ? `, ${count.skipped} skipped` : ''
-    const file = process.env.LOOMWELL_TEST_COUNT
+    const file = process.env.LOOMWELL_TEST_COUNTS
     mkdirSync(dirname(file), { recursive: true })
-    writeFileSync(file, `${count.passed} passed, ${count.failed} failed${skipped}`)
+    appendFileSync(file, `${JSON.stringify(count)}\n`)
   }
 }

@@ -20,9 +20,10 @@ export function run(command, args, options = {}) {
 }
 
 /** Runs a program beside others. Resolves to what it has printed if it fails, else to an empty text. */
-export const runBeside = (command, args) =>
+export const runBeside = (command, args, options) =>
   new Promise((resolve) => {
-    execFile(command, args, { cwd: root, maxBuffer: Infinity }, (error, output, errors) =>
+    const all = { cwd: root, maxBuffer: Infinity, ...options }
+    execFile(command, args, all, (error, output, errors) =>
       resolve(error ? (output + errors).trim() || error.message : ''),
     )
   })
