@@ -76,8 +76,9 @@ export async function startSoundServer(): Promise<SoundServer> {
   await run('pactl', ['set-default-source', 'mic'])
   await run('pactl', ['set-default-sink', 'speaker'])
 
+  // Nobody hears what arrives here: the sound server need not wake up 50 times a second for it.
   const listen = (device: string, name: string) => {
-    const options = ['--raw', '--latency-msec=20', `--device=${device}`, `--client-name=${name}`]
+    const options = ['--raw', '--latency-msec=100', `--device=${device}`, `--client-name=${name}`]
     const child = spawn('parec', options, { stdio: ['ignore', 'ignore', 'ignore'] })
     children.push(child)
     return () => void child.kill()
