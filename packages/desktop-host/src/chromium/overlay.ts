@@ -8,8 +8,8 @@ import type { ProtocolSession } from './protocol'
 
 /** Painting costs more when the window is larger while its page begins. */
 const UNSEEN_SIZE = { width: 400, height: 200 }
-/** A page that paints nothing for this long is at rest. */
-const REST_MS = 100
+/** A page that paints nothing for this long is at rest. Slow animations paint six times a second. */
+const REST_MS = 250
 /** The browser hears of a new screen later than the display, and so do the desktop's panels. */
 const SCREENS_SETTLED_MS = 1000
 const NOWHERE = { taken: () => [], lastOf: () => undefined }
@@ -81,13 +81,13 @@ export function createOverlay(
     let resting: NodeJS.Timeout | undefined
     opened.on('Page.screencastFrame', ({ data, sessionId }) => {
       opened.send('Page.screencastFrameAck', { sessionId }).catch(ignoreEnd)
+      if (data === lastPicture) return
+      lastPicture = data
       onSurface(async ({ draw }) => {
         // Loaded by now only if there was an overlay before: the first window does not wait for it.
         const { PNG } = await import('pngjs')
         await draw(PNG.sync.read(Buffer.from(data, 'base64')))
       })
-      if (data === lastPicture) return
-      lastPicture = data
       // While this process is busy, the browser leaves pictures out: the last one, too.
       clearTimeout(resting)
       resting = setTimeout(() => restartScreencast().catch(ignoreEnd), REST_MS)

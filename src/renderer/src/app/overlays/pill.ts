@@ -4,6 +4,9 @@ import { nextLevel } from './level'
 import { followTheme } from './followTheme'
 import './pill.css'
 
+/** Nobody sees a smaller one, and every picture costs the machine something. */
+const LEAST_STEP = 0.0005
+
 const stage = document.querySelector<HTMLElement>('.pill-stage')
 const sound = new Audio(doneSound)
 sound.volume = 0.6
@@ -15,9 +18,10 @@ let level = 0
 let isMoving = false
 
 function draw() {
-  level = nextLevel(level, rms, state)
-  stage?.style.setProperty('--level', level.toFixed(3))
-  isMoving = state === 'held' || level > 0
+  const next = nextLevel(level, rms, state)
+  isMoving = Math.abs(next - level) > LEAST_STEP
+  level = next
+  stage?.style.setProperty('--level', level.toFixed(2))
   if (isMoving) requestAnimationFrame(draw)
 }
 
@@ -43,6 +47,7 @@ followTheme()
 if (window.overlay) {
   window.overlay.onLevel((next) => {
     rms = next
+    if (!isMoving) draw()
   })
   window.overlay.onState(enter)
   window.loomwell?.app.signalReady()
