@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { beginForTests } from '../support/endings'
 import { signIn, switchTo } from '../support/signIn'
 import { createUser, roster, type RunningProgram, type UserOfProgram } from './runProgram'
 
@@ -23,12 +24,8 @@ beforeAll(async () => {
   for (const notification of inbox().of(maria())) notification.read_at = notification.created_at
   const { roles } = northlight.data.access
   roles.find(({ name }) => name === 'Super Admin')?.members.push(maria().id)
-  await begin()
 })
-afterAll(async () => {
-  await user.close()
-  await Promise.all([northlight.close(), harbour.close(), lakeside.close()])
-})
+afterAll(() => Promise.all([northlight.close(), harbour.close(), lakeside.close()]))
 
 /** Starts the program as somebody who has never used it, and connects it. */
 async function begin() {
@@ -39,13 +36,9 @@ async function begin() {
   await page.getByRole('button', { name: 'Continue' }).click()
   await signIn(page)
 }
+beginForTests(begin, () => user.close())
 
-beforeEach(async ({ onTestFailed }) => {
-  // Nobody knows where it has stopped.
-  onTestFailed(async () => {
-    await user.close()
-    await begin()
-  })
+beforeEach(async () => {
   await page.evaluate("void (location.hash = '/chat')")
   await composer().waitFor()
 })

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { beginForTests } from '../support/endings'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
@@ -11,26 +12,15 @@ let user: UserOfProgram
 let program: RunningProgram
 beforeAll(async () => {
   deployment = await createSampleDeployment()
-  await begin()
 })
-afterAll(async () => {
-  await user.close()
-  await deployment.close()
-})
+afterAll(() => deployment.close())
 
 async function begin() {
   user = await createUser()
   program = await user.run(`--deployment=${deployment.origin}`)
   await signIn(program.page)
 }
-
-beforeEach(({ onTestFailed }) => {
-  // Nobody knows where it has stopped.
-  onTestFailed(async () => {
-    await user.close()
-    await begin()
-  })
-})
+beginForTests(begin, () => user.close())
 
 const composer = () => program.page.getByRole('textbox', { name: 'Ask Loomwell' })
 const openPage = (path: string) => program.page.evaluate(`void (location.hash = '${path}')`)

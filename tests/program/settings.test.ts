@@ -10,7 +10,7 @@ import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startModelServer } from '../speech/modelServer'
 import { drawing } from '../support/drawing'
-import { endAfterTests } from '../support/endings'
+import { beginForTests, endAfterTests } from '../support/endings'
 import { eventually } from '../support/eventually'
 import { signIn, switchTo } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
@@ -58,8 +58,6 @@ beforeAll(async () => {
     createSampleDeployment({ name: 'Harbour' }),
   ])
   endings.push(() => vi.unstubAllEnvs(), models.stop, northlight.close, harbour.close)
-  endings.push(() => user.close())
-  await begin()
 })
 
 async function begin() {
@@ -69,13 +67,9 @@ async function begin() {
   page = program.page
   await signIn(page, EMAIL)
 }
+beginForTests(begin, () => user.close())
 
-beforeEach(async ({ onTestFailed }) => {
-  // Nobody knows where it has stopped.
-  onTestFailed(async () => {
-    await user.close()
-    await begin()
-  })
+beforeEach(async () => {
   if (page.isClosed()) {
     await user.openLink('loomwell://')
     page = await vi.waitUntil(() => program.pages()[0])

@@ -8,7 +8,7 @@ import type { ListedRecording } from '@shared/bridge'
 import type { Page } from 'playwright-core'
 import { beforeAll, beforeEach, expect, it } from 'vitest'
 import { startSoundServer, type SoundServer } from '../speech/soundServer'
-import { endAfterTests } from '../support/endings'
+import { beginForTests, endAfterTests } from '../support/endings'
 import { eventually, TRANSCRIPTION_MS } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { closeDialog, createUser, type RunningProgram, type UserOfProgram } from './runProgram'
@@ -25,8 +25,7 @@ const endings = endAfterTests()
 beforeAll(async () => {
   sound = await startSoundServer()
   deployment = await createSampleDeployment()
-  endings.push(sound.stop, deployment.close, () => user.close())
-  await begin()
+  endings.push(sound.stop, deployment.close)
 })
 
 async function begin() {
@@ -35,6 +34,7 @@ async function begin() {
   page = program.page
   await signIn(page)
 }
+beginForTests(begin, () => user.close())
 
 const ask = <T>(name: string, ...args: unknown[]): Promise<T> =>
   page.evaluate(
@@ -46,12 +46,7 @@ const open = (path: string) =>
   page.evaluate((hash) => void (Reflect.get(globalThis, 'location').hash = hash), path)
 const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
 
-beforeEach(async ({ onTestFailed }) => {
-  // Nobody knows where it has stopped.
-  onTestFailed(async () => {
-    await user.close()
-    await begin()
-  })
+beforeEach(async () => {
   for (const { id } of await listed()) await ask('delete', id)
   await open('/')
 })

@@ -1,6 +1,7 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { beginForTests } from '../support/endings'
 import { signIn } from '../support/signIn'
 import { createUser, type RunningProgram, type UserOfProgram } from './runProgram'
 
@@ -10,12 +11,8 @@ let program: RunningProgram
 let page: Page
 beforeAll(async () => {
   deployment = await createSampleDeployment()
-  await begin()
 })
-afterAll(async () => {
-  await user.close()
-  await deployment.close()
-})
+afterAll(() => deployment.close())
 
 async function begin() {
   user = await createUser()
@@ -23,13 +20,9 @@ async function begin() {
   page = program.page
   await signIn(page)
 }
+beginForTests(begin, () => user.close())
 
-beforeEach(async ({ onTestFailed }) => {
-  // Nobody knows where it has stopped.
-  onTestFailed(async () => {
-    await user.close()
-    await begin()
-  })
+beforeEach(async () => {
   await page.evaluate("void (location.hash = '/chat')")
   await composer().waitFor()
 })
