@@ -22,7 +22,7 @@ beforeAll(async () => {
   cpSync(PAGES, pages, { recursive: true })
   const start = join(pages, 'index.html')
   writeFileSync(start, readFileSync(start, 'utf8').replace('<head>', `$&${REPORTER}`))
-  const display = await openDisplay()
+  const display = await openDisplay({ hasCard: true })
   return () => {
     display.close()
     rmSync(pages, { recursive: true })
