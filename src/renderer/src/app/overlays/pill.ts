@@ -4,7 +4,7 @@ import { nextLevel } from './level'
 import { followTheme } from './followTheme'
 import './pill.css'
 
-/** Nobody sees a smaller one, and every picture costs the machine something. */
+/** What is written of the level stays the same below this, and every picture costs the machine something. */
 const LEAST_STEP = 0.0005
 
 const stage = document.querySelector<HTMLElement>('.pill-stage')
@@ -19,9 +19,9 @@ let isMoving = false
 
 function draw() {
   const next = nextLevel(level, rms, state)
-  isMoving = Math.abs(next - level) > LEAST_STEP
+  isMoving = state === 'held' ? Math.abs(next - level) > LEAST_STEP : next > 0
   level = next
-  stage?.style.setProperty('--level', level.toFixed(2))
+  stage?.style.setProperty('--level', level.toFixed(3))
   if (isMoving) requestAnimationFrame(draw)
 }
 
@@ -47,7 +47,9 @@ followTheme()
 if (window.overlay) {
   window.overlay.onLevel((next) => {
     rms = next
-    if (!isMoving) draw()
+    if (isMoving) return
+    isMoving = true
+    requestAnimationFrame(draw)
   })
   window.overlay.onState(enter)
   window.loomwell?.app.signalReady()
