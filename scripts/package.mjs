@@ -4,9 +4,10 @@
  *   npm run package unstable   can be installed beside a stable one
  * LOOMWELL_RELEASE_SITE is the address under which people will find both.
  */
-import { createHash } from 'node:crypto'
 import { execFileSync } from 'node:child_process'
 import {
+  chmodSync,
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -45,6 +46,13 @@ const read = (path) => readFileSync(join(root, path))
 function put(file, content, mode = 0o644) {
   mkdirSync(dirname(file), { recursive: true })
   writeFileSync(file, content, { mode })
+}
+
+/** The system does it: Node.js alone has 100 MB, and reading them here takes far longer. */
+function copy(from, to, mode = 0o644) {
+  mkdirSync(dirname(to), { recursive: true })
+  copyFileSync(from, to)
+  chmodSync(to, mode)
 }
 
 const filesIn = (folder) =>
@@ -111,11 +119,11 @@ function packagesFor(name) {
 function putProgram(program, { name, debianVersion }, packages) {
   for (const file of packages.flatMap((folder) => filesIn(join(root, folder)))) {
     const path = file.slice(root.length)
-    if (LOADED.test(path) && !ELSEWHERE.test(path)) put(join(program, path), readFileSync(file))
+    if (LOADED.test(path) && !ELSEWHERE.test(path)) copy(file, join(program, path))
   }
   put(join(program, 'package.json'), '{ "type": "module" }\n')
   put(join(program, 'version'), `${debianVersion}\n`)
-  put(join(program, name), readFileSync(process.execPath), 0o755)
+  copy(process.execPath, join(program, name), 0o755)
 }
 
 /** The launcher, and how the desktop finds it. */
@@ -199,10 +207,10 @@ export async function makePackage(folder, channel, keys, compression = 'xz') {
 
 /** Puts the feed beside the package that it offers. Returns its path. */
 export function writeFeed(file, channel, version, privateKeys) {
-  const content = readFileSync(file)
-  const sha512 = createHash('sha512').update(content).digest('base64')
+  const [sum] = String(execFileSync('sha512sum', [file])).split(' ')
+  const sha512 = Buffer.from(sum, 'hex').toString('base64')
   const name = `${channel}-linux-${process.arch}.json`
-  const files = [{ url: basename(file), size: content.length, sha512 }]
+  const files = [{ url: basename(file), size: statSync(file).size, sha512 }]
   const path = join(dirname(file), name)
   writeFileSync(path, signFeed(JSON.stringify({ name, version, files }), privateKeys))
   return path
