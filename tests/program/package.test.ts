@@ -106,7 +106,9 @@ function brokenPackageOf(version: string) {
 
 function pack(tree: string, version: string) {
   writeFileSync(join(tree, 'usr/lib/loomwell/version'), version)
-  execFileSync('dpkg-deb', ['-Znone', '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
+  // Packing it tightly is slow, and so is downloading it as it is.
+  const options = ['-Zzstd', '-z1']
+  execFileSync('dpkg-deb', [...options, '--build', tree, `${tree}.deb`], { stdio: 'ignore' })
   return { version, file: `${tree}.deb` }
 }
 
@@ -136,7 +138,7 @@ it('holds nothing of the place where it was built', () => {
 
 it('is the same each time it is built', async () => {
   const again = await makePackage(join(installed.folder, 'again'), 'stable', keys, 'none')
-  expect(readFileSync(again).equals(readFileSync(installed.packageFile))).toBe(true)
+  execFileSync('cmp', [again, installed.packageFile])
 })
 
 it('replaces itself by a newer version of its publisher alone, and comes back when one ends at once', async () => {
