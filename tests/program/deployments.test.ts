@@ -136,26 +136,34 @@ it('invites nobody elsewhere when the administrator switches in the middle, and 
 
 it('lets go of the sessions that somebody has left, however often they switch', async () => {
   const tools = await page.context().newCDPSession(page)
-  await tools.send('Performance.enable')
-  /** A session that is still held has its listeners. */
-  async function listeners(): Promise<number> {
-    await tools.send('HeapProfiler.collectGarbage')
-    const { metrics } = await tools.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'JSEventListeners')?.value ?? Infinity
-  }
-  async function leaveAndReturn(times: number) {
-    for (let i = 0; i < times; i += 1) {
-      await switchTo(page, harbour)
-      await showsDraft('')
-      await switchTo(page, northlight)
-      await showsDraft('Ask Ines about the plug')
-    }
+  /** Their listeners would tell less: what a page loads late brings some, too. */
+  async function heldSessions(): Promise<unknown> {
+    const { result: kind } = await tools.send('Runtime.evaluate', {
+      expression: 'Object.prototype',
+    })
+    const { objects } = await tools.send('Runtime.queryObjects', {
+      prototypeObjectId: kind.objectId ?? '',
+      objectGroup: 'held',
+    })
+    const { result: count } = await tools.send('Runtime.callFunctionOn', {
+      objectId: objects.objectId,
+      functionDeclaration: `function () {
+        const names = ['apiBase', 'userId', 'signal']
+        return this.filter((held) => names.every((name) => Object.hasOwn(held, name))).length
+      }`,
+    })
+    // The tools would hold them, too.
+    await tools.send('Runtime.releaseObjectGroup', { objectGroup: 'held' })
+    return count.value
   }
   await composer().fill('Ask Ines about the plug')
-  await leaveAndReturn(1)
-  const before = await listeners()
-  await leaveAndReturn(3)
-  await expect.poll(listeners).toBeLessThan(before + 3)
+  for (let times = 0; times < 4; times += 1) {
+    await switchTo(page, harbour)
+    await showsDraft('')
+    await switchTo(page, northlight)
+    await showsDraft('Ask Ines about the plug')
+  }
+  await expect.poll(heldSessions).toBe(1)
 })
 
 it('adds no deployment that is not there, and leads back from it', async () => {
