@@ -103,10 +103,11 @@ it('shows words while they are spoken, and hands over the text', async () => {
   await engine.sendRequest('preload')
   await engine.sendRequest('start-recording', { partialMode: 'calendar', sessionId: 'page' })
   await sound.speak('microphone', MINE)
+  const first = { sessionId: 'page', generation: 1, revision: 1 }
+  // A busy machine is still reading the first words when the last one is said.
+  await eventually(() => expect(eventsOf('partial')[0]).toMatchObject(first), TRANSCRIPTION_MS)
   const { text } = await engine.sendRequest('stop-recording', { delivery: 'response' })
   expect(wordsHeard(text, MINE)).toBeGreaterThan(0.7)
-  const partials = eventsOf('partial')
-  expect(partials[0]).toMatchObject({ sessionId: 'page', generation: 1, revision: 1 })
   expect(Math.max(...eventsOf('audio-level').map(({ rms }) => rms))).toBeGreaterThan(0.02)
   expect(eventsOf('text')).toEqual([])
 })
