@@ -69,6 +69,8 @@ await main(async () => {
 
   rmSync(COUNTS, { force: true })
   const env = { ...process.env, LOOMWELL_BROWSER: browser, LOOMWELL_TEST_COUNTS: COUNTS }
+  // Node.js would read certificates of this workplace with each start, and no test leaves this machine.
+  delete env.NODE_EXTRA_CA_CERTS
   // One process prepares the modules of a whole run. Those who wait for it leave time for the other run.
   const units = runBeside(...runOf('node', 'page'), { env })
   const program = spawn(...runOf('program'), { cwd: root, env, stdio: 'inherit' })
