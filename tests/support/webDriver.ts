@@ -82,11 +82,21 @@ async function* messagesFrom(socket: Socket) {
   }
 }
 
+/** Leaves out work for what no test sees: the start page, and whatever might be opened next. */
+const FIREFOX_PREFERENCES = `
+user_pref("marionette.port", 0);
+user_pref("browser.startup.page", 0);
+user_pref("browser.newtab.preload", false);
+user_pref("dom.ipc.processPrelaunch.enabled", false);
+// Pictures a second, drawn without a graphics card.
+user_pref("layout.frame_rate", 10);
+`
+
 /** Firefox takes the commands itself, where a file in its profile says. */
 export async function startFirefox(atEnd: AtEnd): Promise<OtherBrowser> {
   const profile = mkdtempSync(join(tmpdir(), 'firefox-'))
   atEnd(() => rm(profile, { recursive: true, force: true, maxRetries: 10 }))
-  writeFileSync(join(profile, 'user.js'), 'user_pref("marionette.port", 0);')
+  writeFileSync(join(profile, 'user.js'), FIREFOX_PREFERENCES)
   startProgram(atEnd, 'firefox-esr', '--headless', '--marionette', '--profile', profile)
   const socket = await eventually(async () => {
     const port = readFileSync(join(profile, 'MarionetteActivePort'), 'utf8')
