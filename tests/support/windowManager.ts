@@ -10,8 +10,12 @@ const run = promisify(execFile)
 /** Gives the windows on this display frames and the focus, from the first one on. */
 export async function startWindowManager(): Promise<{ stop(): void }> {
   const manager = spawn('openbox', { stdio: 'ignore' })
-  // Only a running window manager knows the answer.
-  await eventually(() => run('xdotool', ['get_num_desktops']))
+  // What it hears while it starts waits for the next event, so a window opened then might never show.
+  await eventually(async () => {
+    await run('xdotool', ['set_num_desktops', '1'])
+    const { stdout } = await run('xdotool', ['get_num_desktops'])
+    if (stdout.trim() !== '1') throw new Error('The window manager is still starting.')
+  })
   return { stop: () => void manager.kill() }
 }
 
