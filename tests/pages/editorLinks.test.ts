@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { randomFrom } from '@shared/testing/randomFrom'
 import { expect, test } from 'vitest'
+import { eventually } from '../support/eventually'
 import { freshWebSite } from './freshWebSite'
 
 const site = freshWebSite()
@@ -75,6 +76,17 @@ test('links look as in the reader while they are edited, and take every letter w
   const replaced = first.replace('|Safety test', '|Safety c').replace('|Open points', '|Open d')
   const typed = [before, `a${replaced}`, `${second}b`, last]
   await expect.poll(() => node().content).toBe(store(typed))
+
+  const length = async () => ((await page.getByLabel('Markdown editor').textContent()) ?? '').length
+  const written = await length()
+  // The browser may still be learning what is selected: then there is nothing to paste yet.
+  await eventually(async () => {
+    await page.getByText('Before them.').dblclick({ position: { x: 20, y: 8 } })
+    await page.getByText('Nothing else.').click({ button: 'middle' })
+    expect(await length()).toBe(written + 'Before'.length)
+  })
+  await page.getByText('Safety c', { exact: true }).click({ button: 'middle', clickCount: 2 })
+  expect(await length()).toBe(written + 3 * 'Before'.length)
 })
 
 const MOVES =

@@ -89,6 +89,10 @@ export function createDocumentEditor({
         // Browsers put the caret at the start of a text that is given the focus back, and the next letter would land
         // there. A click chooses its own place afterwards.
         focus: (view) => view.focus(),
+        // Browsers paste at once when the middle button is released, but may tell only later where it put the caret.
+        mouseup(view, { button }) {
+          if (button === 1) view.dom.ownerDocument.dispatchEvent(new Event('selectionchange'))
+        },
       },
     },
     onUpdate: ({ transaction }) => {
