@@ -24,7 +24,7 @@ it('hands the applications of an older version over once, however many attempts 
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   deployment.faults.add({ method: 'PUT', answer: { status: 503 } })
   await upload()
-  expect(warn).toHaveBeenCalledOnce()
+  expect(warn).toHaveBeenCalledWith(expect.stringContaining('[pinned-apps]'), [expect.any(Error)])
   expect(deployment.data.pins).toHaveLength(1)
 
   await upload()
