@@ -1,8 +1,10 @@
 import { RELEASE_SITE } from '@shared/releaseIdentity'
 import { useState } from 'react'
 import { TextField } from '@renderer/kit/controls/TextField'
-import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintStatus'
-import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
+import {
+  announceBlueprintsChange,
+  type BlueprintAdminStatus,
+} from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import type {
   AppBlueprint,
   ToolProvider,

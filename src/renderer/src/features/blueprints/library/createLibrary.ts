@@ -5,12 +5,14 @@ import type {
   BlueprintDetail,
   BlueprintPage,
 } from '@renderer/services/loomwell/blueprints/blueprintRecords'
-import type { BlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
+import {
+  type BlueprintStatus,
+  readBlueprintStatus,
+} from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import {
   type BlueprintRepository,
   createBlueprintRepository,
 } from '@renderer/services/loomwell/blueprints/blueprintsClient'
-import { readBlueprintStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import type { Connection } from '@renderer/services/session/connection'
 import { onePerConnection } from '@renderer/services/session/onePerConnection'
 import { createReading, type Reading } from '../createReading'

@@ -8,9 +8,8 @@ import { InvalidAnswerError } from '../invalidAnswer'
 import { LoomwellHttpError } from '../transport'
 import { hasBlueprintChanged, isDestinationTaken, wordBlueprintFailure } from './blueprintFailures'
 import { type BlueprintDetail, parseDetail, parsePage } from './blueprintRecords'
-import { parseStatus } from './blueprintStatus'
+import { parseStatus, readBlueprintStatus } from './blueprintStatus'
 import { createBlueprintRepository, createBlueprintsAdmin } from './blueprintsClient'
-import { readBlueprintStatus } from './blueprintStatus'
 import { parseReviewContent } from './reviewContent'
 
 const { signal } = new AbortController()

@@ -5,8 +5,10 @@ import { IconButton } from '@renderer/kit/controls/IconButton'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import { RemovalButton } from '@renderer/kit/settings/RemovalButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'
-import type { BlueprintAdminStatus } from '@renderer/services/loomwell/blueprints/blueprintStatus'
-import { announceBlueprintsChange } from '@renderer/services/loomwell/blueprints/blueprintStatus'
+import {
+  announceBlueprintsChange,
+  type BlueprintAdminStatus,
+} from '@renderer/services/loomwell/blueprints/blueprintStatus'
 import { isNotFound } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import { listShows, useListSaving } from '@renderer/services/saving/useListSaving'
