@@ -25,10 +25,13 @@ export function createLoadedModels(models: Models, clock: Clock): LoadedModels {
   const choices = new Map<Purpose, string>()
   const recognisers = new Map<string, Recogniser>()
 
-  /** A model that was chosen and is gone must not cost anybody their words. */
+  /** A model that was chosen and is gone must not cost anybody their words. A meeting then takes that for dictation. */
   async function recogniserFor(purpose: Purpose): Promise<Recogniser> {
-    const choice = choices.get(purpose) ?? choices.get('dictation') ?? null
-    const { id, files } = await models.filesOf(choice).catch(() => models.filesOf(null))
+    const dictation = choices.get('dictation') ?? null
+    const { id, files } = await models
+      .filesOf(choices.get(purpose) ?? dictation)
+      .catch(() => models.filesOf(dictation))
+      .catch(() => models.filesOf(null))
     const key = `${purpose} ${id}`
     const recogniser = recognisers.get(key) ?? createRecogniser(files, clock)
     recognisers.set(key, recogniser)
