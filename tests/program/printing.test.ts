@@ -33,6 +33,9 @@ afterAll(async () => {
   await rm(home, { recursive: true, force: true })
 })
 
+/** In the place of one that is missing, the browser prints a picture of its own, as small as a letter. */
+const PICTURE = /^%PDF-[^]*\/Width \d{3}/
+
 const previewFolders = () => readdir(join(user.dataDirectory, 'previews'))
 
 /** The program clears up behind each preview. */
@@ -77,7 +80,7 @@ it('prints a document with its pictures, and saves it as a file', async () => {
   const preview = await program.findWindow('Packaging — Preview (Ctrl+S to export)')
   await preview.keyboard.press('Control+s')
   await closeDialog(await program.findWindow('Export PDF'), 'Save')
-  await expect.poll(() => saved('Packaging.pdf')).toMatch(/^%PDF-[^]*\/Subtype \/Image/)
+  await expect.poll(() => saved('Packaging.pdf')).toMatch(PICTURE)
   await leave(preview)
 
   await choose('Download file')
@@ -99,6 +102,6 @@ it('prints a deck with a slide on each page', async () => {
   const pdf = await readFile(file, 'latin1')
   // 998 pixels, as near as the browser cuts paper.
   expect(pdf.match(/MediaBox \[0 0 749\.0\d* 546\]/g)).toHaveLength(12)
-  expect(pdf).toMatch(/\/Subtype \/Image/)
+  expect(pdf).toMatch(PICTURE)
   await leave(preview)
 })
