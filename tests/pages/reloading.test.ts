@@ -37,6 +37,15 @@ it('brings back what people were writing, to the last letter', async () => {
   await written(page).toBe('Ask Ines about')
 })
 
+it('brings back a step of a workflow whose last letters only the end of the page has kept', async () => {
+  const page = await site.enter('/workflows')
+  await page.getByRole('link', { name: 'File supplier invoices', exact: true }).click()
+  await page.getByRole('button', { name: 'Select Find new invoices' }).press('Enter')
+  await page.getByLabel('Label').fill('Last words')
+  await page.reload()
+  await page.getByRole('button', { name: 'Select Last words' }).waitFor()
+})
+
 it('brings back the text of a document that could not be stored, also on a poor line', async () => {
   const page = await site.enter()
   const path = 'engineering/Launch/Launch plan.md'
