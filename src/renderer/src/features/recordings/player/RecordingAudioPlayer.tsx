@@ -13,8 +13,10 @@ interface RecordingAudioPlayerProps {
   durationMs?: number
 }
 
-/** How many seconds a key leads on. */
+/** How many seconds a key leads on. The browser counts from the value of the slider, which may rest at another place. */
 const STEPS: Readonly<Record<string, number | undefined>> = {
+  Home: -Infinity,
+  End: Infinity,
   ArrowLeft: -5,
   ArrowDown: -5,
   ArrowRight: 5,
