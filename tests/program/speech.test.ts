@@ -202,6 +202,10 @@ it('makes a recording of a sound file that a person picks', async () => {
 
 it('tells the calendar what somebody says, and shows the words meanwhile', async () => {
   await page.getByRole('button', { name: 'Show calendar' }).click()
+  // Whoever sits among others can type.
+  await page.getByRole('button', { name: 'Open Calendar conversation' }).click()
+  await page.getByRole('textbox', { name: 'Message Calendar' }).waitFor()
+  await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Record Calendar message' }).click()
   const finish = page.getByRole('button', { name: 'Finish recording and send' })
   await finish.waitFor()

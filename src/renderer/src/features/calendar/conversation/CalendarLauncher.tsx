@@ -1,8 +1,10 @@
+import { MessageCircle } from 'lucide-react'
 import { useRef } from 'react'
 import { RecordingMeter } from '@renderer/features/recordings'
+import { IconButton } from '@renderer/kit/controls/IconButton'
 import './CalendarLauncher.css'
 import { CalendarOrb } from './CalendarOrb'
-import type { TalkState } from './orbState'
+import { orbMode, type TalkState } from './orbState'
 import { useFollowText } from './useFollowText'
 
 interface CalendarLauncherProps {
@@ -22,7 +24,20 @@ export function CalendarLauncher(props: CalendarLauncherProps) {
   return (
     <div className="calendar-launcher">
       <Bubble {...props} />
-      <CalendarOrb {...{ state, level, onRecord }} isLarge onToggle={onOpen} />
+      <div className="calendar-launcher-buttons">
+        <CalendarOrb {...{ state, level, onRecord }} isLarge onToggle={onOpen} />
+        {/* Not everybody can or wants to speak where they are. */}
+        {orbMode(state) === 'record' && (
+          <IconButton
+            variant="borderless"
+            aria-label="Open Calendar conversation"
+            title="Type instead"
+            onClick={onOpen}
+          >
+            <MessageCircle />
+          </IconButton>
+        )}
+      </div>
     </div>
   )
 }
