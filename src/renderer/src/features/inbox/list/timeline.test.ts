@@ -15,11 +15,15 @@ it('orders the days, and within a day what is urgent and unread', () => {
     noteOf({ id: 'odd', created_at: 'soon' }),
     noteOf({ id: 'tomorrow', created_at: '2026-09-08T00:00:00' }),
   ]
-  const days = groupNotificationsByDay(unread, [noteOf({ id: 'read', priority: 'high' })])
+  const read = [
+    noteOf({ id: 'older', created_at: '2026-09-07T09:00:00' }),
+    noteOf({ id: 'read', priority: 'high' }),
+  ]
+  const days = groupNotificationsByDay(unread, read)
   expect(days.map(({ key, notifications }) => [key, ...notifications.map(({ id }) => id)])).toEqual(
     [
       ['2026-09-08', 'tomorrow'],
-      ['2026-09-07', 'urgent', 'plain', 'read'],
+      ['2026-09-07', 'urgent', 'plain', 'read', 'older'],
       ['unknown', 'odd'],
     ],
   )

@@ -34,6 +34,9 @@ const dayLabel = (createdAt: string): string =>
     day: 'numeric',
   })
 
+const newestFirst = (one: InboxNotification, other: InboxNotification): number =>
+  Date.parse(other.createdAt) - Date.parse(one.createdAt) || 0
+
 /** The newest day first; in each, what is unread and urgent stands at the top. */
 export function groupNotificationsByDay(
   unread: readonly InboxNotification[],
@@ -42,7 +45,8 @@ export function groupNotificationsByDay(
   const ordered = [
     ...unread.filter(({ isPriority }) => isPriority),
     ...unread.filter(({ isPriority }) => !isPriority),
-    ...read,
+    // News of what was read comes one by one: whoever read all of it at once would find the oldest first.
+    ...read.toSorted(newestFirst),
   ]
   const days = new Map<string, InboxNotification[]>()
   for (const notification of ordered) {
