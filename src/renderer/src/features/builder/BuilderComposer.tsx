@@ -23,6 +23,7 @@ interface BuilderComposerProps {
   obstacle?: string | false
   /** Stands below the text. */
   hint?: ReactNode
+  autoFocus?: boolean
 }
 
 /** Tells a Builder what to change. */
@@ -49,6 +50,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
         aria-label={label}
         placeholder={placeholder}
         rows={2}
+        autoFocus={props.autoFocus}
         disabled={isLocked}
         value={text}
         onChange={({ target }) => props.onChange(target.value)}

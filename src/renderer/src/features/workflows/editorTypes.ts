@@ -20,6 +20,8 @@ export interface ClearAction extends Pressable {
 
 /** Stays mounted while the other panel shows: what was typed and what runs go on. */
 export interface WorkflowBuilderPanelProps extends WorkflowPanelProps {
+  /** There are no steps yet: people are asked what it should do, and answer at once. */
+  isNew?: boolean
   /** The workflow cannot be changed any more. */
   readOnly: boolean
   /** Something is being saved: people can write on, and send it after that. */

@@ -83,6 +83,7 @@ function OpenBuilder(props: WorkflowBuilderPanelProps & { connection: Connection
           isWorking={isActive}
           isWaiting={isBusy || isSaving || !isFollowing}
           isLocked={readOnly}
+          autoFocus={props.isNew}
           obstacle={
             (readOnly && 'This workflow is archived.') ||
             (editorDirty && 'Save or discard your Details edits before sending.')

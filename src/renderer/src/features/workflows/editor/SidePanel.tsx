@@ -72,6 +72,7 @@ export function SidePanel(props: SidePanelProps) {
             <WorkflowBuilderPanel
               workflowId={workflow.id}
               protocol={protocol}
+              isNew={view.graph?.nodes.length === 0}
               readOnly={workflow.status === 'archived'}
               isSaving={isBusy}
               editorDirty={isInTheWay}
