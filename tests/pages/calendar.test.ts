@@ -121,7 +121,8 @@ it('leaves people their chat, and everything that they have begun to write', asy
   expect(await page.getByText('stands in your calendar').count()).toBe(0)
   await toPage('calendar')
   await openConversation()
-  expect(await message().inputValue()).toBe('Half a question')
+  await page.keyboard.type(' and its end')
+  expect(await message().inputValue()).toBe('Half a question and its end')
 })
 
 it('moves an event once, although the answer is lost and the page is loaded again', async () => {

@@ -1,6 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
+import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 
 interface BuilderComposerProps {
@@ -31,6 +32,10 @@ export function BuilderComposer(props: BuilderComposerProps) {
   const { label, placeholder, text, isWorking, isWaiting, isLocked = false, obstacle, hint } = props
   const field = useRef<HTMLTextAreaElement>(null)
   const hasText = text.trim() !== ''
+  const appear = useEffectEvent(() => {
+    if (props.autoFocus) focusAtEnd(field.current)
+  })
+  useEffect(() => appear(), [])
 
   /** The pressed button goes, and would take the focus with it. */
   function andFocusField(act: () => void) {
@@ -50,7 +55,6 @@ export function BuilderComposer(props: BuilderComposerProps) {
         aria-label={label}
         placeholder={placeholder}
         rows={2}
-        autoFocus={props.autoFocus}
         disabled={isLocked}
         value={text}
         onChange={({ target }) => props.onChange(target.value)}

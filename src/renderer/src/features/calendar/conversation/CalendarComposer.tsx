@@ -4,6 +4,7 @@ import { ApproveModePicker, type ComposerApproval } from '@renderer/features/cha
 import { Button } from '@renderer/kit/controls/Button'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
+import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 import './CalendarComposer.css'
 import type { TalkState } from './orbState'
@@ -37,7 +38,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
     (state.isUnconfirmed && 'Decide first what becomes of your last message.') ||
     (!hasDraft && 'Write a message first.')
   useEffect(() => {
-    if (!isCapturing) field.current?.focus({ preventScroll: true })
+    if (!isCapturing) focusAtEnd(field.current, { preventScroll: true })
   }, [isCapturing])
 
   /** The pressed buttons disappear, and people go on writing. */

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { takesText } from '@renderer/kit/lib/takesText'
 
@@ -13,9 +14,7 @@ export function useComposerFocus(chatKey: string) {
       nextFrame(() => {
         const isShownLate = !hasAppeared.current && takesText(document.activeElement)
         hasAppeared.current = true
-        if (isShownLate) return
-        field.current?.focus()
-        field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
+        if (!isShownLate) focusAtEnd(field.current)
       }),
     [chatKey],
   )

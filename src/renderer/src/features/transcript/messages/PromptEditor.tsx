@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { growField } from '@renderer/kit/lib/growField'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 
@@ -39,11 +40,7 @@ export function PromptEditor(props: PromptEditorProps) {
   const [isSubmitting, setIsSubmitting] = useState(false)
 
   useLayoutEffect(() => growField(field.current))
-  useLayoutEffect(() => {
-    const element = field.current
-    element?.focus()
-    element?.setSelectionRange(element.value.length, element.value.length)
-  }, [])
+  useLayoutEffect(() => focusAtEnd(field.current), [])
 
   function onClose() {
     kept?.write('')
