@@ -41,6 +41,13 @@ async function colourAt(x: number, y: number): Promise<number[]> {
   return [...PNG.sync.read(stdout).data.subarray(0, 3)]
 }
 
+it('learns where the screens are although no window has been open before', async () => {
+  const overlay = test.host.windows.createOverlay({ width: 96, height: 40, channels: [] })
+  expect(await overlay.isSupported()).toBe(true)
+  expect(await test.host.screen.workAreaNear('pointer')).toMatchObject({ width: 1600 })
+  overlay.close()
+})
+
 it('shows its page above a window that keeps the keyboard and the clicks', async () => {
   const window = await test.openWindow()
   await test.run(

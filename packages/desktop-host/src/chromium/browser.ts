@@ -282,6 +282,8 @@ export function createBrowser(options: BrowserOptions): Browser {
     },
     async openHiddenPage(next) {
       const { protocol } = await start()
+      // What opens now may be the first window, say of an overlay that wants to know the screen.
+      await Promise.all([unseen, ...opening])
       const { targetId } = await protocol.browser.send('Target.createTarget', {
         url: next ? `${options.origin}:${await waitingPort()}` : 'about:blank',
         hidden: true,
