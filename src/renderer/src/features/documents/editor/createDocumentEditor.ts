@@ -3,6 +3,7 @@ import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { isCopiedMarkdown } from '@renderer/features/markdown'
+import { copiedText } from './copiedText'
 import { documentExtensions } from './editorExtensions'
 import { keepUnwritten } from './keepUnwritten'
 import { readMarkdown } from './markdown/readMarkdown'
@@ -65,6 +66,7 @@ export function createDocumentEditor({
         spellcheck: 'true',
         'aria-label': label,
       },
+      clipboardTextSerializer: ({ content }) => copiedText(content),
       transformPastedHTML: tidyPastedHtml,
       transformPastedText(copied, isPlain) {
         pastesAsItStands = isPlain

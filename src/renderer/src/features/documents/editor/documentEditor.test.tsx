@@ -106,6 +106,12 @@ describe('an edited document', () => {
     expect(text()).toBe(TEXT)
   })
 
+  it('is copied without gaps into programs that take text alone', () => {
+    const { editor } = open('Words\n\n- one\n- two\n  - more\n\n| a | b |\n| - | - |\n| c | d |\n')
+    const { text } = editor.view.serializeForClipboard(editor.state.doc.slice(0))
+    expect(text).toBe('Words\n\none\ntwo\nmore\n\na\tb\nc\td')
+  })
+
   it.each([
     ['One ', '**One** two three\n'],
     [' two ', 'One **two** three\n'],
