@@ -1,16 +1,18 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { prepareProfile } from './profile'
 
-it.each(['', '{"profile": {"na', '7'])('mends a profile whose file holds "%s"', (damaged) => {
+it.each(['', '{"profile": {"na', '7'])('mends a profile whose files hold "%s"', (damaged) => {
   const directory = mkdtempSync(join(tmpdir(), 'profile-'))
   onTestFinished(() => rmSync(directory, { recursive: true }))
   const file = join(directory, 'Default/Preferences')
   mkdirSync(join(directory, 'Default'))
-  writeFileSync(file, damaged)
+  const state = join(directory, 'Local State')
+  for (const each of [file, state]) writeFileSync(each, damaged)
   prepareProfile(directory, 'app.host-test.localhost')
+  expect(existsSync(state)).toBe(false)
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     profile: {
       password_manager_enabled: false,

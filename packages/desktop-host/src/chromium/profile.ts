@@ -69,6 +69,9 @@ export function prepareProfile(profileDirectory: string, host: string): void {
       rmSync(join(profileDirectory, name), { recursive: true, force: true })
     }
     for (const name of DIARIES) blockFolder(join(profileDirectory, name))
+    // Of a damaged one the browser tells in a window of its own, in front of the program's.
+    const state = join(profileDirectory, 'Local State')
+    if (!read(state)) rmSync(state, { force: true })
     const preferences = used ?? structuredClone<Record<string, unknown>>(PREFERENCES)
     const isRenamed = renamePlaces(preferences, host)
     const isGranted = grantRights(preferences, host)
