@@ -153,6 +153,12 @@ it('tells the page of the pill again that it listens when the page has loaded la
   expect(pillStates()).toEqual(['held'])
 })
 
+it('shows the pill again after it was lost', async () => {
+  pill().crash()
+  await speak()
+  expect(host.windows.overlays.at(-1)?.isShown).toBe(true)
+})
+
 it('takes a short press for a key of another program, and hears the hold right after it', async () => {
   keys.down('Control', 'Alt')
   keys.up('Alt')

@@ -77,6 +77,8 @@ export function createPill({ host, clock }: PillDeps): Pill {
     show() {
       cancelHiding()
       isWanted = true
+      // It may have been lost with a browser that crashed again and again.
+      page.open()
       setState('arming')
       void reveal()
     },
