@@ -78,6 +78,8 @@ it('goes back and forward by keys, and names the window by its page', async () =
   await isTitled('Inbox – Loomwell')
   await page.keyboard.press('Alt+ArrowRight')
   await isTitled('Recordings – Loomwell')
+  await page.evaluate(`void (location.hash = '/file-drop')`)
+  await isTitled('File drop – Loomwell')
 })
 
 it('ends from the account menu where no tray icon does it', async () => {

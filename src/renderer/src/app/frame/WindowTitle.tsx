@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { activeChatTitle, useChats } from '@renderer/features/chat'
+import { chatPage } from '@renderer/features/chat/feature'
 import type { PinnedApplication } from '@renderer/features/documents'
 import { SpokenChange } from '@renderer/kit/controls/SpokenLine'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
@@ -14,11 +15,11 @@ interface WindowTitleProps {
 export function WindowTitle({ path, application }: WindowTitleProps) {
   const { isSettingsRoute, isAdminSettingsRoute } = useSettingsNavigation()
   const chatTitle = useStore(useChats().store, activeChatTitle)
-  const { panel, label } = pageAt(path)
+  const shown = pageAt(path)
   const page =
     (isSettingsRoute && 'Settings') ||
     (isAdminSettingsRoute && 'Admin') ||
-    (application?.title ?? (panel ? label : ''))
+    (application?.title ?? (shown === chatPage ? '' : shown.label))
   const title = page || chatTitle
   return (
     <>
