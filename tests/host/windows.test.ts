@@ -1,5 +1,8 @@
+import { syncBuiltinESMExports } from 'node:module'
+import timers from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
+import { drawing } from '../support/drawing'
 import { eventually } from '../support/eventually'
 import { DOCUMENTS, PAGE_ORIGIN, startHost, type TestHost } from './support'
 
@@ -336,6 +339,24 @@ it('brings a crashed page back', async () => {
   await eventually(async () => {
     expect(await test.run(window, 'document.title')).toBe('A page of the program')
   })
+})
+
+it('opens a window anew whose page is stuck, without the drawings that may have kept it', async () => {
+  const picture = { type: 'image/svg+xml', bytes: Buffer.from(drawing(1)) }
+  expect(await test.host.windows.canBeDrawn(picture)).toBe(true)
+  await replaceWindow()
+  await test.run(window, `void (location.hash = 'notes')`)
+  const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
+  // A minute passes in a second or two.
+  const { setTimeout: wait } = timers
+  vi.spyOn(timers, 'setTimeout').mockImplementation((ms = 0, ...rest) => wait(ms / 50, ...rest))
+  syncBuiltinESMExports()
+  window.send('run', 0, '(() => { for (;;); })()')
+  await reloaded
+  vi.restoreAllMocks()
+  syncBuiltinESMExports()
+  expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/`)
+  expect(await test.host.windows.canBeDrawn(picture)).toBe(false)
 })
 
 it('types into the field that has the focus, and says when there is none', async () => {

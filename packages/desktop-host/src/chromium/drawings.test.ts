@@ -24,7 +24,7 @@ it.each([
     opened += 1
     return Promise.reject(new Error('There is no browser.'))
   }
-  const canBeDrawn = createDrawingTrial({ openHiddenPage } as unknown as Browser)
+  const { canBeDrawn } = createDrawingTrial({ openHiddenPage } as unknown as Browser)
   const bytes = Buffer.from(svg(content))
   expect(await canBeDrawn({ type: 'image/svg+xml', bytes })).toBe(trials === 0)
   expect(opened).toBe(trials)

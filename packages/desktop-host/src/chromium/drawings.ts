@@ -41,15 +41,25 @@ const NOT_PLAIN =
 /** Whether a picture can be shown. Only an SVG is tried. */
 export type CanBeDrawn = (picture: { type: string; bytes: Uint8Array }) => Promise<boolean>
 
+export interface DrawingTrial {
+  canBeDrawn: CanBeDrawn
+  /**
+   * A window got stuck. A drawing may do that long after its trial, and the logo of a deployment would do it again with
+   * each start. Nobody can tell which one it was, so none comes back in this run of the program.
+   */
+  refuseShown(): void
+}
+
 /**
  * Says whether an SVG can be drawn in a short time. A few lines of one can name shapes without number, and would
  * keep the window busy for ever that shows them. So an unseen page tries first, and is closed when it takes too long.
  */
-export function createDrawingTrial(browser: Browser): CanBeDrawn {
+export function createDrawingTrial(browser: Browser): DrawingTrial {
   // It stays at the empty address, in a process of its own: another address would start one more.
   const page = createHiddenPage(browser, () => Promise.resolve())
   /** By their digests. The logo of a deployment stands in every window, a letter may name one picture many times. */
   const refused = new Set<string>()
+  const shown = new Set<string>()
   const inTurn = createQueue(() => {
     // Whoever waits is told.
   })
@@ -66,7 +76,10 @@ export function createDrawingTrial(browser: Browser): CanBeDrawn {
     const drawn = opened
       .send('Runtime.evaluate', { expression: scriptFor(svg), awaitPromise: true })
       .then(
-        ({ exceptionDetails }) => !exceptionDetails,
+        ({ exceptionDetails }) => {
+          if (!exceptionDetails) shown.add(digest)
+          return !exceptionDetails
+        },
         () => false,
       )
     const ask = () => opened.send('Target.getTargetInfo')
@@ -77,9 +90,12 @@ export function createDrawingTrial(browser: Browser): CanBeDrawn {
     })
   }
 
-  return async ({ type, bytes }) =>
-    // Of several types in one header the browser takes the last.
-    !/svg/i.test(type) ||
-    isPlain(bytes) ||
-    new Promise((resolve) => inTurn(() => draw(bytes).then(resolve, () => resolve(false))))
+  return {
+    canBeDrawn: async ({ type, bytes }) =>
+      // Of several types in one header the browser takes the last.
+      !/svg/i.test(type) ||
+      isPlain(bytes) ||
+      new Promise((resolve) => inTurn(() => draw(bytes).then(resolve, () => resolve(false)))),
+    refuseShown: () => shown.forEach((digest) => refused.add(digest)),
+  }
 }

@@ -5,7 +5,7 @@ import type { Browser, OpenedWindow } from './browser'
 import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
-import { createRecovery } from './recovery'
+import { createRecovery, endWhenStuck, STUCK_LOOP_MS } from './recovery'
 import {
   ruleRequests,
   type Requester,
@@ -22,6 +22,7 @@ export interface ProgramWindowDeps {
   rules: RequestRules
   developerTools: boolean
   neighbourhood: Neighbourhood
+  refuseShownDrawings(): void
 }
 
 const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
@@ -30,7 +31,8 @@ const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
-  private readonly mayReload = createRecovery()
+  private readonly mayReload = createRecovery(STUCK_LOOP_MS)
+  private firstUrl = this.url
 
   constructor(
     id: number,
@@ -66,6 +68,7 @@ export class ProgramWindow extends ChromiumWindow {
       },
       onRefused: (url) => this.requestOpening(url),
     }
+    void endWhenStuck(page, protocol.browser, () => this.beginAnew())
     const script = this.deps.rules.pages().bridgeScript
     const rules: WindowRules = {
       ...this.deps.rules,
@@ -84,9 +87,15 @@ export class ProgramWindow extends ChromiumWindow {
   /** A page that crashed comes back by itself; one that crashes again at once is left as it is. */
   private recover(page: ProtocolSession) {
     if (!this.mayReload()) return
-    page.send('Page.reload').catch(() => {
+    navigate(page, this.url).catch(() => {
       // Its window closed with it.
     })
+  }
+
+  /** What was on screen may have kept the page busy for ever, so the next one is that which the window began with. */
+  private beginAnew() {
+    this.url = this.firstUrl
+    this.deps.refuseShownDrawings()
   }
 
   /** Frames and workers in processes of their own get the same rules, and no way to the program. */
@@ -153,7 +162,7 @@ export class ProgramWindow extends ChromiumWindow {
   }
 
   async loadPage(path = '') {
-    this.url = new URL(path, `${this.deps.rules.origin}/`).href
+    this.url = this.firstUrl = new URL(path, `${this.deps.rules.origin}/`).href
     // Asked for while the window is still being prepared; its answer waits for that.
     const window = await this.made
     if (!window) return

@@ -34,7 +34,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
   let pages: PageSource | null = null
   let admittedOrigins: () => readonly string[] = () => []
   let lastId = 0
-  const canBeDrawn = createDrawingTrial(browser)
+  const { canBeDrawn, refuseShown } = createDrawingTrial(browser)
   const refusedPictures = createRefusedPictures()
 
   const lastPlaces = new Map<string, Point>()
@@ -47,6 +47,7 @@ export function createWindows(options: WindowsOptions): ChromiumWindows {
     bridge,
     developerTools,
     neighbourhood,
+    refuseShownDrawings: refuseShown,
     rules: {
       origin,
       admittedOrigins: () => admittedOrigins(),
