@@ -51,6 +51,7 @@ export interface UserOfProgram {
 export async function createUser({
   leaveAloneMs = 0,
   program = PROGRAM,
+  browserArguments = [] as string[],
 } = {}): Promise<UserOfProgram> {
   const display = await openDisplay()
   const home = await mkdtemp(join(tmpdir(), 'program-'))
@@ -66,7 +67,7 @@ export async function createUser({
         NODE_EXTRA_CA_CERTS: undefined,
         XDG_CONFIG_HOME: home,
         XDG_DATA_HOME: home,
-        LOOMWELL_BROWSER_ARGUMENTS: WITHIN_REACH.join(' '),
+        LOOMWELL_BROWSER_ARGUMENTS: [...WITHIN_REACH, ...browserArguments].join(' '),
       },
     })
     showOutput(launched)

@@ -5,6 +5,7 @@ import { createBrowser, NoBrowserError } from './chromium/browser'
 import { createBrowserServices } from './chromium/browserServices'
 import { MESSAGE_FOLDER } from './chromium/profile'
 import { kindOf } from './chromium/window'
+import { findWay } from './chromium/way'
 import { createWindows } from './chromium/windows'
 import type { Surfaces } from './surfaces'
 import { createDialogs } from './dialogs'
@@ -138,6 +139,23 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     power: parts.power,
     screen: browserServices.screen,
     links: createLinks(parts),
+    connections: {
+      followBrowser(publicPath) {
+        const { fetch } = globalThis
+        let isReady: Promise<void> | null = null
+        globalThis.fetch = async (...request) => {
+          // The first window doesn't wait for this.
+          isReady ??= import('./connections').then(({ connectLikeBrowser }) =>
+            connectLikeBrowser(
+              (origin) => findWay(browser, origin, publicPath),
+              join(app.dataDirectory(), 'ways.json'),
+            ),
+          )
+          await isReady
+          return fetch(...request)
+        }
+      },
+    },
     updates: launcher
       ? createUpdates({
           version,

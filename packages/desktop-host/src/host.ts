@@ -17,6 +17,7 @@ export interface DesktopHost {
   readonly power: HostPower
   readonly screen: HostScreen
   readonly links: HostLinks
+  readonly connections: HostConnections
   readonly updates: HostUpdates
 }
 
@@ -390,6 +391,15 @@ export interface HostLinks {
   /** Hands the address to the system's own program for it; rejects when the system refuses. */
   open(url: string): Promise<void>
   revealFile(path: string): Promise<void>
+}
+
+export interface HostConnections {
+  /**
+   * From now on `fetch` and `node:https` reach every secure server that the browser reaches: through a proxy, too, and
+   * trusting whom the administrators of this machine trust. The browser asks for this path, for which nobody has to
+   * sign in.
+   */
+  followBrowser(publicPath: string): void
 }
 
 export interface UpdateFeed {

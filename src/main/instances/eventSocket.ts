@@ -1,3 +1,4 @@
+import https from 'node:https'
 import WebSocket from 'ws'
 import type { JsonRecord } from '@shared/json/records'
 import { backoff } from '@shared/time/backoff'
@@ -46,7 +47,9 @@ export function createEventSocket(options: EventSocketOptions): EventSocket {
     if (isClosed || socket) return
     let opened: WebSocket
     try {
-      opened = new WebSocket(options.url(), { maxPayload: MAX_EVENT_BYTES })
+      const url = options.url()
+      const agent = url.startsWith('wss:') ? https.globalAgent : undefined
+      opened = new WebSocket(url, { maxPayload: MAX_EVENT_BYTES, agent })
     } catch (error) {
       console.error(`${tag} WebSocket construction failed:`, error)
       reconnectLater()

@@ -15,6 +15,7 @@ export async function startProgram(options: ProgramOptions): Promise<void> {
   const { host } = options
   const { app } = host
   const dataDirectory = introduce(host)
+  host.connections.followBrowser('/v1/health')
   let isEnding = false
   app.onShutdown(() => {
     isEnding = true

@@ -61,6 +61,8 @@ export interface Browser {
   openHiddenPage(next?: 'own origin'): Promise<ProtocolSession>
   /** A browser that shows nothing, with one empty page and a profile of its own that goes with it. */
   startHeadless(): Promise<BrowserProcess>
+  /** Whether it runs already. Waits for a window that is just being opened. */
+  isThere(): Promise<boolean>
   close(): Promise<void>
 }
 
@@ -306,6 +308,10 @@ export function createBrowser(options: BrowserOptions): Browser {
           await rm(profile, { recursive: true, force: true, maxRetries: 5 })
         },
       }
+    },
+    async isThere() {
+      await Promise.all(opening)
+      return running !== null
     },
     async close() {
       isClosing = true

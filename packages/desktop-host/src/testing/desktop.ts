@@ -16,6 +16,7 @@ export function createTestDesktop(
   | 'clipboard'
   | 'screen'
   | 'links'
+  | 'connections'
 > {
   const shownNotifications: TestNotification[] = []
   const trays: TestTray[] = []
@@ -63,6 +64,7 @@ export function createTestDesktop(
       primaryWorkArea: () => Promise.resolve(machine.workArea),
       workAreaNear: () => Promise.resolve(machine.workArea),
     },
+    connections: { followBrowser() {} },
     links: {
       async open(url) {
         log.record('links.open', url)

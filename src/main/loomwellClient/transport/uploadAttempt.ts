@@ -88,14 +88,16 @@ function openRequest({ url, method, headers, mayConnectTo }: UploadAttempt, sign
   request.on('error', () => {})
   request.on('socket', (socket) => {
     readOnWhenWritingFails(socket)
-    // Before anything is written.
-    socket.once('connect', () => {
+    const judge = () => {
       try {
         mayConnectTo?.(socket.remoteAddress ?? '')
       } catch (refusal) {
         request.destroy(refusal instanceof Error ? refusal : undefined)
       }
-    })
+    }
+    // Before anything is written.
+    if (socket.connecting) socket.once('connect', judge)
+    else judge()
   })
   return request
 }

@@ -1,0 +1,159 @@
+import { once } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
+import { request, type ClientRequest, type IncomingMessage } from 'node:http'
+import https, { type RequestOptions } from 'node:https'
+import { connect, isIP, isIPv6, type Socket } from 'node:net'
+import type { Duplex } from 'node:stream'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { connect as connectSecurely } from 'node:tls'
+import type { Way } from './chromium/way'
+
+/** How the browser gets to a server, if it does. Fails while it can't be asked. */
+type FindWay = (origin: string) => Promise<Way | null>
+type Open = (server: Server) => Promise<Socket>
+
+interface Server {
+  host: string
+  port: number
+}
+
+/** A network that lets nobody out directly may just be silent. */
+const SILENCE_MS = 2000
+const CONNECT_MS = 10_000
+const ASK_AGAIN_MS = 5000
+/** What was trusted in an earlier run may not be any more. */
+const CONFIRM_MS = 60_000
+
+/**
+ * Has `fetch` and `node:https` connect to secure servers directly and, where that leads nowhere, as the browser does:
+ * through a proxy, and trusting whom the administrators of this machine trust. Such ways are kept in a file, since
+ * the browser can't be asked before it has a window.
+ */
+export function connectLikeBrowser(findWay: FindWay, file: string): void {
+  const open = createConnector(findWay, file)
+  https.globalAgent = new (class extends https.Agent {
+    override createConnection(
+      { host, port }: RequestOptions,
+      done: (error: Error | null, socket: Duplex) => void,
+    ) {
+      open({ host: host ?? '', port: Number(port) }).then(
+        (socket) => done(null, socket),
+        done as (error: Error) => void,
+      )
+      return undefined
+    }
+  })()
+
+  // Node.js has no other door to the connections of its `fetch`. It opens with the first use of anything around it.
+  Reflect.get(globalThis, 'Headers')
+  // Newer versions have both.
+  const doors = [2, 1].map((version) => Symbol.for(`undici.globalDispatcher.${version}`))
+  const door = doors.find((name) => name in globalThis)
+  if (!door) return
+  const { constructor: Agent } = Reflect.get(globalThis, door)
+  const connect = (
+    { protocol, hostname, port }: Record<'protocol' | 'hostname' | 'port', string>,
+    done: (error: Error | null, socket?: Socket) => void,
+  ) => {
+    const isSecure = protocol === 'https:'
+    const server = { host: hostname, port: Number(port) || (isSecure ? 443 : 80) }
+    const opened = isSecure ? open(server) : openPlain(server)
+    opened.then((socket) => done(null, socket), done)
+  }
+  Reflect.set(globalThis, door, new Agent({ connect }))
+}
+
+function createConnector(findWay: FindWay, file: string): Open {
+  const ways = readWays(file)
+  const asked = new Map<string, Promise<Way | null>>()
+
+  async function find(origin: string): Promise<Way | null> {
+    const way = await findWay(origin)
+    if (way) ways.set(origin, way)
+    else ways.delete(origin)
+    await writeFile(file, JSON.stringify(Array.from(ways)), { mode: 0o600 })
+    return way
+  }
+
+  function ask(origin: string): Promise<Way | null> {
+    const current = asked.get(origin)
+    if (current) return current
+    const answer = find(origin).catch(() => ways.get(origin) ?? null)
+    asked.set(origin, answer)
+    setTimeout(() => asked.delete(origin), ASK_AGAIN_MS).unref()
+    return answer
+  }
+  setTimeout(() => Array.from(ways.keys(), ask), CONFIRM_MS).unref()
+
+  return async function open(server) {
+    const origin = `https://${placeOf(server)}`
+    const first = openSecure(server, ways.get(origin))
+    const second = Promise.race([first, sleep(SILENCE_MS, undefined, { ref: false })])
+      .catch(() => undefined)
+      .then(async (socket) => socket ?? openSecure(server, await ask(origin)))
+    const socket = await Promise.any([first, second]).catch(() => first)
+    for (const attempt of [first, second]) {
+      attempt.then(
+        (other) => other === socket || other.destroy(),
+        () => {
+          // The other one has come.
+        },
+      )
+    }
+    return socket
+  }
+}
+
+function readWays(file: string): Map<string, Way> {
+  try {
+    return new Map(JSON.parse(readFileSync(file, 'utf8')) as [string, Way][])
+  } catch {
+    return new Map()
+  }
+}
+
+const placeOf = ({ host, port }: Server) => `${isIPv6(host) ? `[${host}]` : host}:${port}`
+
+/** Waits until the connection stands, and returns what the event tells. */
+async function standing(connection: Socket | ClientRequest, event: string): Promise<unknown[]> {
+  try {
+    return await once(connection, event, { signal: AbortSignal.timeout(CONNECT_MS) })
+  } catch (error) {
+    connection.destroy()
+    throw error
+  }
+}
+
+async function openPlain({ host, port }: Server): Promise<Socket> {
+  const socket = connect({ host, port, keepAlive: true })
+  await standing(socket, 'connect')
+  return socket
+}
+
+async function openSecure(server: Server, way?: Way | null): Promise<Socket> {
+  const { host, port } = server
+  const isLed = way && way.port !== port
+  const socket = connectSecurely({
+    ...(isLed
+      ? { host, socket: await passProxy(way, server) }
+      : { host: way?.address ?? host, port }),
+    servername: isIP(host) ? '' : host,
+    ca: way?.certificates,
+    ALPNProtocols: ['http/1.1'],
+  }).setKeepAlive(true)
+  // Nobody here can tell where a proxy leads.
+  if (isLed) Object.defineProperty(socket, 'remoteAddress', { value: undefined })
+  await standing(socket, 'secureConnect')
+  return socket
+}
+
+/** Has a proxy lead the connection on to the server. */
+async function passProxy({ address, port }: Way, server: Server): Promise<Socket> {
+  const options = { host: address, port, method: 'CONNECT', path: placeOf(server), agent: false }
+  const answer = await standing(request(options).end(), 'connect')
+  const [{ statusCode }, socket] = answer as [IncomingMessage, Socket]
+  if (statusCode === 200) return socket
+  socket.destroy()
+  throw new Error(`The proxy answers ${statusCode}.`)
+}
