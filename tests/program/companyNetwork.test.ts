@@ -17,6 +17,8 @@ const ADDRESS = 'https://company.localhost'
 let deployment: SampleDeployment
 let user: UserOfProgram
 const servers: Server[] = []
+/** Whatever else asked the proxy for a way. */
+const strangers: (string | undefined)[] = []
 
 async function listen(server: Server): Promise<number> {
   servers.push(server)
@@ -39,8 +41,17 @@ beforeAll(async () => {
       inner.on('error', () => visitor.destroy())
     }),
   )
-  const proxy = createProxy().on('connect', ({ url }, visitor) => {
-    if (url !== 'company.localhost:443') return visitor.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
+  const proxy = createProxy(({ url }, answer) => {
+    // Here even the empty page of a new window comes by.
+    if (!url?.includes('localhost')) strangers.push(url)
+    answer.writeHead(502).end()
+  })
+  proxy.on('connect', ({ url }, visitor) => {
+    if (url !== 'company.localhost:443') {
+      strangers.push(url)
+      visitor.end('HTTP/1.1 502 Bad Gateway\r\n\r\n')
+      return
+    }
     const inner = connect(front, '127.0.0.1')
     visitor.write('HTTP/1.1 200 OK\r\n\r\n')
     visitor.pipe(inner).pipe(visitor)
@@ -83,4 +94,6 @@ it('reaches a deployment to which only the browser knows the way, and whom only 
   const { page } = await user.run()
   await page.getByRole('textbox', { name: 'Ask Loomwell' }).waitFor()
   await expect.poll(programSockets).toBe(2)
+  // Browsers like to tell their maker that they have started.
+  expect(strangers).toEqual([])
 })

@@ -12,6 +12,7 @@ const DISABLED_FEATURES = [
   'PdfSaveToDrive',
   // It would start a process for pages to come just when the first window waits for its own.
   'SpareRendererForSitePerProcess',
+  'NetworkTimeServiceQuerying',
 ]
 
 const ENABLED_FEATURES = [
@@ -51,6 +52,9 @@ export function browserFlags(windowClass: string, profileDirectory: string): str
     '--disable-domain-reliability',
     '--disable-sync',
     '--no-pings',
+    // Some of it still tries. The browser connects nowhere with this port.
+    '--gaia-url=http://localhost:9',
+    '--component-updater=url-source=http://localhost:9',
     // A page could look for this machine's neighbours past every content policy.
     '--webrtc-ip-handling-policy=disable_non_proxied_udp',
     // A covered window keeps up with its streams.

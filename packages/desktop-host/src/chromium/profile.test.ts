@@ -16,6 +16,7 @@ it.each(['', '{"profile": {"na', '7'])('mends a profile whose files hold "%s"', 
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
     profile: {
       password_manager_enabled: false,
+      password_manager_leak_detection: false,
       content_settings: {
         exceptions: { local_network: { 'http://app.host-test.localhost:80,*': { setting: 1 } } },
       },

@@ -18,7 +18,8 @@ const PREFERENCES = {
   download: { prompt_for_download: true },
   extensions: { block_external_extensions: true },
   history: { saving_disabled: true },
-  profile: { password_manager_enabled: false },
+  // The second would ask the browser's maker about each password.
+  profile: { password_manager_enabled: false, password_manager_leak_detection: false },
   translate: { enabled: false },
 }
 
