@@ -258,6 +258,24 @@ it('sends a message once whose receipt was lost, also when it comes back as a dr
   expect([asked(), next.text(), await saved()]).toEqual([1, '', ''])
 })
 
+it('finds out anew what has become of a message that comes back once more after another window has sent it again', async () => {
+  const { deployment, keep, openWindow } = await openProgram()
+  const text = 'Ask Ines.'
+  await keep('sent:1', JSON.stringify({ text, sentAtMs: Date.now(), chat: 'local:1' }))
+  await keep('local:1', text)
+  const [main, other] = [await openWindow(), await openWindow()]
+  const warning = () => other.chat.store.getState().chatThreads.get('local:1')?.error
+  await expect.poll(warning).toBe('This message was not sent.')
+  await deployment.goDown()
+  main.chat.submitChat({ text: main.text(), isFromComposer: true })
+  await expect.poll(other.text).toBe('')
+  main.close()
+  await keep('local:1', text)
+  await expect.poll(warning).toBe('Could not confirm whether the message was sent.')
+  const more = { text: `${text} And Tomás.`, isFromComposer: true }
+  expect(other.chat.submitChat(more)).toBe(false)
+})
+
 it('takes out of a draft what has arrived, wherever that stands in the chat by now', async () => {
   const { deployment, keep, openWindow } = await openProgram()
   const { chats } = deployment.data

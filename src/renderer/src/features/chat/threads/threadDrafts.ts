@@ -161,7 +161,7 @@ const isBegun = ({ conversationId, messages, queuedMessages }: ChatThread): bool
 
 /**
  * Shows in each thread what was begun in its chat, also in another window or before a restart. `onReturned`
- * hears of each draft that somebody else has left there: it may have been sent.
+ * hears of each draft that somebody else has left there, which may have been sent, or has taken from there.
  */
 export function followDrafts(
   store: StoreApi<ChatThreadState>,
@@ -213,6 +213,6 @@ export function followDrafts(
         fallbackComposerChatKey: newLocalChatKey(),
       }),
     })
-    returned.forEach(onReturned)
+    for (const key of [...begunElsewhere, ...returned]) onReturned(key)
   })
 }
