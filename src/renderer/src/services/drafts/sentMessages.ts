@@ -78,7 +78,7 @@ export function takeFromDraft(
   drafts.write(draft, withoutSent(drafts.textOf(draft), message.text))
   const taken = files.split('\n')
   const left = drafts.textOf(filesKeyOf(draft)).split('\n')
-  drafts.write(filesKeyOf(draft), left.filter((file) => file && !taken.includes(file)).join('\n'))
+  drafts.write(filesKeyOf(draft), left.filter((file) => file && !taken.includes(file)).join('\n\n'))
   // At last: no window may take for a new message what still stands there.
   forgetSent(drafts, message)
 }

@@ -14,8 +14,11 @@ const uploaded = (filename: string): ChatAttachment => ({
 
 it('brings back the files of a lost message with those of the draft', () => {
   const [lost, begun] = ['a.md', 'b.md'].map((name) => textOfFiles([chipOf(uploaded(name))]))
-  const files = withKeptFiles([], `${lost}\n\n${begun}`)
+  const kept = `${lost}\n\n${begun}`
+  const files = withKeptFiles([], kept)
   expect(files.map(({ filename }) => filename)).toEqual(['a.md', 'b.md'])
+  // Only what is known as it is kept can be taken out of there when it is sent.
+  expect(textOfFiles(files)).toBe(kept)
 })
 
 it('names a file that was cut off when the program ended, until somebody removes it', () => {

@@ -27,14 +27,17 @@ export const chipOf = (file: ChatAttachment): ComposerAttachment => ({
   backendAttachment: file,
 })
 
-/** One line for each file that the deployment has by now, and for those of which only the name is left. */
+/**
+ * One line for each file that the deployment has by now, and for those of which only the name is left. Between them
+ * stands the same as between a message that has come back and its draft: it would count as written by somebody else.
+ */
 export const textOfFiles = (files: Files): string =>
   files
     .filter(({ status, isLost }) => status === 'ready' || isLost)
     .map(({ id, filename, backendAttachment, promptContent, icon }) =>
       JSON.stringify({ id, filename, backendAttachment, promptContent, icon }),
     )
-    .join('\n')
+    .join('\n\n')
 
 /** The kept files, and those of this window that are still on their way. */
 export function withKeptFiles(files: Files, kept = ''): Files {

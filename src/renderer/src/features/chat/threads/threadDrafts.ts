@@ -136,7 +136,7 @@ const sentFilesOf = (thread: ChatThread): string =>
     textOfUploads(thread.attachments),
   ]
     .filter(Boolean)
-    .join('\n')
+    .join('\n\n')
 
 /** What may come back as a draft: the texts of messages, and beside them their files. */
 const SENT = [
