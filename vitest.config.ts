@@ -11,7 +11,7 @@ export default defineConfig({
   resolve: { alias },
   test: {
     restoreMocks: true,
-    env: { NO_PROXY: direct, no_proxy: direct },
+    env: { NO_PROXY: direct, no_proxy: direct, LC_ALL: 'C.UTF-8' },
     // For a busy machine. Nobody waits that long for what works.
     testTimeout: 60_000,
     hookTimeout: 60_000,
