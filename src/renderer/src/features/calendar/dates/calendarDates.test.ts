@@ -96,6 +96,13 @@ it.each([
   expect(week.filter((day) => eventsOn([event], day).length > 0).map(dateKey)).toEqual(days)
 })
 
+it('puts what lasts all day first, also where its calendar is in a zone that is behind', () => {
+  const days = { isAllDay: true, startDate: '2026-05-04', endDate: '2026-05-05' }
+  const holiday = eventOf('2026-05-04T14:00', '2026-05-05T14:00', days)
+  const meeting = eventOf('2026-05-04T08:00', '2026-05-04T10:00')
+  expect(eventsOn([meeting, holiday], date('2026-05-04'))).toEqual([holiday, meeting])
+})
+
 it('says when an event is on each of its days', () => {
   const long = eventOf('2026-05-04T22:00', '2026-05-06T02:00')
   const days = ['2026-05-04', '2026-05-05', '2026-05-06'].map((day) => eventTime(long, date(day)))

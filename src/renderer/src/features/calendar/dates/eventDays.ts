@@ -15,8 +15,11 @@ export function isOnDay(date: Date): EventTest {
       : start < nextMidnight && (start >= midnight || end > midnight)
 }
 
+/** First what lasts all day: by the clocks of another zone it may begin at any hour. */
 export const eventsOn = (events: readonly CalendarEvent[], date: Date): CalendarEvent[] =>
-  events.filter(isOnDay(date))
+  events
+    .filter(isOnDay(date))
+    .sort((one, other) => Number(other.isAllDay) - Number(one.isAllDay) || one.start - other.start)
 
 /** One that lasts all day is over with that day, whatever the clocks in the zone of its calendar say. */
 export const isOver = ({ isAllDay, endDate, end }: CalendarEvent, now: number): boolean =>

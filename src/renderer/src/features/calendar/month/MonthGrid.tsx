@@ -55,7 +55,7 @@ interface MonthDayProps {
 }
 
 function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
-  const events = isKnown ? eventsOn(view.events, date).sort(byTime) : []
+  const events = isKnown ? eventsOn(view.events, date) : []
   const rest = events.length - VISIBLE_EVENTS
   const isToday = isSameDay(date, view.today)
   return (
@@ -85,9 +85,6 @@ function MonthDay({ date, view, isOutside, isKnown, onChoose }: MonthDayProps) {
     </div>
   )
 }
-
-const byTime = (one: CalendarEvent, other: CalendarEvent) =>
-  Number(other.isAllDay) - Number(one.isAllDay) || one.start - other.start
 
 function MonthEvent(props: { event: CalendarEvent; date: Date; view: EventView }) {
   const { event, date } = props
