@@ -65,6 +65,9 @@ it('keeps what was typed for a new schedule, and makes one though its answer is 
   expect(await title().inputValue()).toBe('Samples of the week')
 
   await page.getByLabel('Instructions').fill('Name everybody whose sample is late.')
+  await page.getByLabel('When').focus()
+  await page.keyboard.type('010520270930AM')
+  expect(await page.getByLabel('When').inputValue()).toBe('2027-01-05T09:30')
   await page.getByRole('radio', { name: 'Recurring' }).click()
   await page.getByRole('radio', { name: 'Weekly' }).click()
   await page.getByRole('button', { name: 'Mon', exact: true }).click()

@@ -5,6 +5,9 @@ import { classNames } from './classNames'
 import { FormMessage } from './FormMessage'
 import './TextField.css'
 
+/** Without it the browser takes years of six digits, and so the hour that somebody types next. */
+const LAST_MOMENT = '9999-12-31T23:59'
+
 interface FieldProps {
   label: string
   /** Keeps the label for assistive technology only. */
@@ -30,6 +33,7 @@ export function TextField({
   return (
     <FieldFrame {...{ label, hideLabel, hint, error, className, field }}>
       <input
+        max={type === 'datetime-local' ? LAST_MOMENT : undefined}
         {...caret}
         {...attributes}
         {...field.attributes}
