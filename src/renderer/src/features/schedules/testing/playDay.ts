@@ -19,11 +19,14 @@ interface Play {
   windows: ScheduleWindow[]
   /** What people have typed and not given up. */
   typed: Set<string>
+  /** What may be there twice, and nobody could know. */
+  overtaken: Set<string>
   /** A word that nobody has typed before. */
   newWord(): string
 }
 
 const FIELDS = ['Title', 'Instructions']
+const wordsIn = (text: string): string[] => text.match(/w\d+\./g) ?? []
 const textsOf = ({ field }: ScheduleWindow) => FIELDS.map((label) => field(label)?.value ?? '')
 
 function fill({ field }: ScheduleWindow, label: string, value: string) {
@@ -54,10 +57,16 @@ function chooseTime(_: Play, window: ScheduleWindow, a: number, b: number) {
 }
 
 /** Says what is still missing, and sends the form. */
-function submit({ newWord }: Play, window: ScheduleWindow) {
+function submit({ newWord, overtaken, world }: Play, window: ScheduleWindow) {
   for (const label of FIELDS) if (!window.field(label)?.value.trim()) fill(window, label, newWord())
   if (!window.field('When')?.value) fill(window, 'When', '2026-05-01T09:00')
+  // One that was given up may still arrive: without a key, the deployment can't know that it is the same.
+  const isOvertaking = world.deployment.traffic
+    .to('POST', '/v1/schedules')
+    .some(({ body, status }) => body === null && status === null)
+  const text = textsOf(window).join(' ')
   if (!window.press('Create schedule')) window.press('Save changes')
+  else if (isOvertaking) for (const word of wordsIn(text)) overtaken.add(word)
 }
 
 function remove(_: Play, { press }: ScheduleWindow) {
@@ -138,6 +147,7 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     world,
     windows,
     typed: new Set(),
+    overtaken: new Set(),
     newWord: () => `w${(words += 1)}.`,
   }
   const told = vi.spyOn(world.deployment.events, 'publish')
@@ -162,13 +172,13 @@ export async function playDay(world: World, steps: readonly Step[], tell: (line:
     await Promise.all(windows.map(({ drafts }) => readAll(world, drafts))),
   )
   /** Each word that the deployment has ever had. */
-  const stored = new Set(JSON.stringify(told.mock.calls).match(/w\d+\./g))
+  const stored = new Set(wordsIn(JSON.stringify(told.mock.calls)))
   told.mockRestore()
   for (const word of play.typed)
     if (!stored.has(word) && !kept.includes(word)) problems.push(`lost: ${word}`)
   for (const word of stored) {
     const having = world.stored().filter(({ title, prompt }) => `${title} ${prompt}`.includes(word))
-    if (having.length > 1) problems.push(`there twice: ${word}`)
+    if (having.length > 1 && !play.overtaken.has(word)) problems.push(`there twice: ${word}`)
   }
   for (const window of windows) window.close()
   world.empty()
