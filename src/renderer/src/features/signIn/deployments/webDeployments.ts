@@ -1,4 +1,5 @@
 import { untilAborted } from '@shared/async/untilAborted'
+import { announcePage } from '@renderer/services/drafts/openPages'
 import { createAuthClient } from '@renderer/services/loomwell/auth'
 import { checkHealth } from '@renderer/services/loomwell/health'
 import { createLoomwellTransport } from '@renderer/services/loomwell/transport'
@@ -51,6 +52,8 @@ export function createWebDeployments(
 
   return {
     start() {
+      // Otherwise "Back" in Firefox shows this page as it was, and the tab has lost what was written since.
+      announcePage()
       const stopRenewing = own.start()
       const stopNoting = store.subscribe(({ currentUser }, before) => {
         if (currentUser && currentUser !== before.currentUser) own.noteUser(currentUser)
