@@ -127,6 +127,11 @@ describe('the dialect', () => {
 })
 
 describe('what stands around the text', () => {
+  it('leaves out a byte-order mark', () => {
+    expect(draw('\uFEFF# Plan')).toBe('<h1>Plan</h1>')
+    expect(draw('\uFEFF- a', { preserveSourceText: true })).toBe('<ul dir="auto"><li>a</li></ul>')
+  })
+
   it('takes front matter out, if it is any', () => {
     expect(draw('\uFEFF---\r\ntitle: x\r\n---\r\na')).toBe('<p>a</p>')
     expect(draw('---\nwords\n---\na')).toBe('<hr/><h2>words</h2><p>a</p>')

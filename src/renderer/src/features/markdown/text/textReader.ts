@@ -64,7 +64,9 @@ const beginsSources = (line: string): boolean =>
   SOURCES_HEADING.test(line) || afterMarker(line) !== undefined
 
 /** Takes the next line, and adds to `body` the lines that belong there for good. */
-export function readLine(reader: TextReader, line: string, body: string[]): void {
+export function readLine(reader: TextReader, written: string, body: string[]): void {
+  // A byte-order mark would make text of the signs behind it.
+  const line = written.replace(/^\uFEFF/, '')
   const text = line.trim()
   if (reader.frontMatter !== 'over' && endsFrontMatter(reader, text)) {
     body.length = 0
@@ -82,7 +84,7 @@ export function readLine(reader: TextReader, line: string, body: string[]): void
 
 function endsFrontMatter(reader: TextReader, text: string): boolean {
   if (reader.frontMatter === 'start') {
-    reader.frontMatter = text.replace(/^\uFEFF/, '') === '---' ? 'open' : 'over'
+    reader.frontMatter = text === '---' ? 'open' : 'over'
   } else if (text !== '---') {
     if (KEY.test(text)) reader.frontMatter = 'keys'
   } else if (reader.frontMatter === 'keys') {
