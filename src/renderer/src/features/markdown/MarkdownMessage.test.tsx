@@ -48,6 +48,7 @@ describe('the dialect', () => {
     ['[1, 2, 1] [Citation: 3]', `${number(1)}${number(2)} ${number(3)}`],
     ['[0] a[4] [2024]', '[0] a[4] [2024]'],
     ['[see [1]](https://a.example)', link('https://a.example', 'see [1]')],
+    ['_a@b.example_', `<em>${link('mailto:a@b.example', 'a@b.example')}</em>`],
     // Dashes
     ['P2 -- word--word --json a---b `x--y`', 'P2 — word—word --json a---b <code>x--y</code>'],
     ['[a--b](https://a.example)', link('https://a.example', 'a--b')],

@@ -59,6 +59,11 @@ parser.linkify.add('www.', {
   },
 })
 
+// The parser first looks for addresses in the raw paragraph, where the sign that ends emphasis hides one.
+const findAddresses = parser.linkify.match.bind(parser.linkify)
+parser.linkify.test = (text) => /@|:\/\/|www\./i.test(text)
+parser.linkify.match = (text) => findAddresses(text) ?? []
+
 interface Watching {
   /** Collects the labels that are asked for; those of footnotes begin with "^". */
   asked?: Set<string>
