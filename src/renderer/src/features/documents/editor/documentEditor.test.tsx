@@ -370,6 +370,21 @@ describe('an edited document', () => {
     expect(text()).toBe(expected)
   })
 
+  it.each([
+    ['**a**\n- gone\n---\nb\n', 'gone', '**a**\n\n---\nb\n'],
+    [
+      'See [the\nnotes].\n\ngone\n\nb\n\n[the notes]: x\n',
+      'gone',
+      'See [the\nnotes].\n\nb\n\n[the notes]: x\n',
+    ],
+  ])('has no sign of a block that was deleted from %j', (stored, gone, left) => {
+    const { editor, text } = open(stored)
+    putCaretAfter(editor, gone)
+    const { $from } = editor.state.selection
+    editor.view.dispatch(editor.state.tr.delete($from.before(1), $from.after(1)))
+    expect(text()).toBe(left)
+  })
+
   it('joins two lists when nothing is left between them', () => {
     const { editor, text } = open('- a\n\nbetween\n\n- b\n')
     putCaretAfter(editor, 'between')

@@ -31,10 +31,11 @@ const oneOf = <Value extends string>(
   found: string | undefined,
 ): Value | undefined => values.find((value) => value === found)
 
-/** Beside another list, only another marker keeps the two apart. */
+/** Beside a list, only another marker keeps another one apart, and only a fence code. */
 export const withOtherMarkers = (habits: Habits): Habits => ({
   ...habits,
   bullet: habits.bulletOther,
   bulletOther: habits.bullet,
   bulletOrdered: habits.bulletOrdered === '.' ? ')' : '.',
+  fences: true,
 })

@@ -85,15 +85,19 @@ function contextOf(text: string, blocks: readonly Nodes[], schema: Schema): Read
   return { text, schema, links, isQuoted: false }
 }
 
+/** A text as labels are found in it: in small letters, and the same wherever its lines end. */
+export const withPlainLabels = (text: string): string =>
+  text.toLowerCase().replace(/\s*\n[\s>]*|\s+/g, ' ')
+
 /** What a piece of a document means, read with the definitions that it uses. */
 export function readPiece(
   piece: string,
   definitions: Reading['definitions'],
   schema: Schema,
 ): Node[] {
-  const lowerCase = piece.toLowerCase()
+  const labels = withPlainLabels(piece)
   const used = [...definitions]
-    .filter(([label, source]) => lowerCase.includes(`[${label}`) && !piece.includes(source))
+    .filter(([label, source]) => labels.includes(`[${label}`) && !piece.includes(source))
     .map(([, source]) => `${source}\n\n`)
   // They go first: an open fence or HTML block would swallow what follows it.
   const before = used.length > 0 ? `${used.join('')}<!-- -->\n\n` : ''

@@ -6,7 +6,7 @@ import { meaningOf } from './meaning'
 import { mergeWords } from './mergeWords'
 import { withLabels } from './linkLabels'
 import { isEmptyParagraph, plainMarkdown } from './plainText'
-import { type Block, type Reading, readPiece } from './readMarkdown'
+import { type Block, type Reading, readPiece, withPlainLabels } from './readMarkdown'
 import { withWrittenBox } from './taskBoxes'
 
 const isSame = (a: Node, b: Node): boolean => a === b || a.eq(b)
@@ -25,10 +25,10 @@ export function writeMarkdown(reading: Reading, document: Node): string {
 
 /** A definition that was deleted while a link still uses it stands at the end again. */
 function withUsedDefinitions(text: string, { definitions, eol }: Reading): string {
-  const lowerCase = text.toLowerCase()
-  const missing = [...definitions].filter(
-    ([label, source]) => !text.includes(source) && lowerCase.includes(`[${label}]`),
-  )
+  const gone = [...definitions].filter(([, source]) => !text.includes(source))
+  if (gone.length === 0) return text
+  const labels = withPlainLabels(text)
+  const missing = gone.filter(([label]) => labels.includes(`[${label}]`))
   if (missing.length === 0) return text
   return [text.trimEnd(), ...missing.map(([, source]) => source)].join(eol + eol) + eol
 }
@@ -217,10 +217,10 @@ function closeGap(stretch: Stretch): WrittenStretch {
   if (!previous) return closed(next ? gapBefore : '')
   if (!next) return closed(tail)
   const shown = meaningOf([previous.node, next.node])
-  const gap = [gapAfter, gapBefore].find(
+  const wide = widened(gapAfter, reading)
+  const gap = [gapAfter, gapBefore, wide].find(
     (between) => meaningOfText(previous.source + between + next.source, stretch) === shown,
   )
-  const wide = widened(gapAfter, reading)
   return closed(gap ?? `${wide}<!-- -->${wide}`)
 }
 
@@ -275,7 +275,7 @@ function* formsOf(stretch: Stretch): Generator<string> {
     plain.push(text)
   }
   yield* plain
-  if (now.some(isList)) {
+  if (now.some((node) => isList(node) || node.type.spec.code)) {
     yield withLineEnds(plainMarkdown(nodesNow, withOtherMarkers(habits), false), reading)
   }
 }
