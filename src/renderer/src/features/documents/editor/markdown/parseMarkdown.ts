@@ -38,15 +38,24 @@ interface Parsing {
   readonly blocks: RootContent[]
   /** Where the first block begins that is still to be read. */
   end: number
+  /** What a text defines changes how every block of it reads: such a text is read in one piece. */
+  readonly mayDefine: boolean
 }
 
-const begin = (text: string): Parsing => ({ text, blocks: [], end: 0 })
+/** A footnote, or a label with nothing but an address and its title. "[Ines]: call them back" defines nothing. */
+const DEFINITION =
+  /^(?:[ \t>]|[-+*][ \t]|\d+[.)][ \t])*\[(?:\^|(?:\\.|[^\]\\\n])*\]:\s*(?:<[^>\n]*>|[^\s<]\S*)[ \t]*(?:$|["'(]))/m
+const END_OF_LONG_LABEL = /^[^[\n]*\]:/m
+
+const begin = (text: string): Parsing => ({
+  text,
+  blocks: [],
+  end: 0,
+  mayDefine: text.includes(']:') && (DEFINITION.test(text) || END_OF_LONG_LABEL.test(text)),
+})
 
 /** In characters: read within a few milliseconds. */
 const PIECE = 4000
-
-/** What a text defines changes how every block of it reads: such a text is read in one piece. */
-const mayDefine = (text: string): boolean => text.includes(']:')
 
 /** Some texts take minutes. Nobody has to wait for that who only reads them. */
 const PATIENCE_MS = 100
@@ -58,7 +67,7 @@ const PATIENCE_MS = 100
 function parseNext(parsing: Parsing, isAhead = false): boolean {
   const begun = performance.now()
   const { text, blocks, end: start } = parsing
-  let size = mayDefine(text) ? text.length : PIECE
+  let size = parsing.mayDefine ? text.length : PIECE
   for (;;) {
     const lineEnd = text.indexOf('\n', start + size)
     const isLast = lineEnd < 0
@@ -95,9 +104,9 @@ let ahead = begin('')
 
 /** Reads a little more of a text that may be asked for soon. Returns whether there is more to read. */
 export function parseAhead(text: string): boolean {
-  // All of it at once would hold up whoever is scrolling.
-  if (mayDefine(text) && text.length > 4 * PIECE) return false
   if (ahead.text !== text) ahead = begin(text)
+  // All of it at once would hold up whoever is scrolling.
+  if (ahead.mayDefine && text.length > 4 * PIECE) return false
   if (ahead.end === text.length) return false
   return parseNext(ahead, true) && ahead.end < text.length
 }
