@@ -104,6 +104,13 @@ describe('the dialect', () => {
     expect(draw(`<div>${written}</div>`)).toBe(`<div>${written}</div>`)
   })
 
+  it('reads links and citations in a table of HTML, which the editor makes of one with wide columns', () => {
+    const cells = '<tr><td>([[workspace/a|A]]) [1]</td><td><code>[[b]]</code></td></tr>'
+    expect(draw(`<table>\n${cells}\n</table>`, { citations })).toContain(
+      `<td>(${wikiLink('workspace/a', 'A')}) ${number(1)}</td><td><code>[[b]]</code></td>`,
+    )
+  })
+
   it('joins the records that a document cites side by side', () => {
     const cite = (id: string) => `[A](#loomwell-wiki:a "loomwell:cite:v1:${id}")`
     const [one, two] = [cite('a1b2c3d4e5'), cite('b1b2c3d4e5')]

@@ -1,6 +1,6 @@
 import type { Element, ElementContent, Nodes as Html, Root as HtmlRoot } from 'hast'
 import { sanitize, type Schema } from 'hast-util-sanitize'
-import type { Root } from 'mdast'
+import type { Paragraph, Root } from 'mdast'
 import { toHast, type Handler, type Handlers } from 'mdast-util-to-hast'
 import { uniqueId } from '@shared/ids/uniqueId'
 import { type Definitions, NO_DEFINITIONS } from './definitions'
@@ -73,9 +73,29 @@ function unsafeTree(source: string, drawing: Drawing): HtmlRoot {
 /** Reads the author's HTML, takes away what may not be, and puts the figures in. */
 export function finish(tree: HtmlRoot, hasHtml: boolean, chatBlocks: boolean): HtmlRoot {
   const clean = asRoot(sanitize(hasHtml ? readHtml(tree) : tree, chatBlocks ? CHAT_PLACES : PLACES))
+  if (hasHtml) linkTokensInCells(clean)
   if (hasHtml && chatBlocks) insertFigures(clean)
   keepSafeUrls(clean)
   return clean
+}
+
+/** The editor writes a table as HTML if Markdown cannot hold it: its wiki links and citations stay what they are. */
+function linkTokensInCells(node: Html, isWithin = false): void {
+  if (!('children' in node)) return
+  const tag = node.type === 'element' ? node.tagName : ''
+  if (/^(a|code|pre)$/.test(tag)) return
+  const isInCell = isWithin || /^t[dh]$/.test(tag)
+  const children: Html[] = node.children
+  const linked = children.flatMap((child): Html[] => {
+    linkTokensInCells(child, isInCell)
+    if (!isInCell || child.type !== 'text' || !child.value.includes('[')) return [child]
+    const words: Paragraph = { type: 'paragraph', children: [{ type: 'text', value: child.value }] }
+    linkTokens(words)
+    return asRoot(toHast(words)).children.flatMap((drawn) =>
+      'children' in drawn ? drawn.children : [],
+    )
+  })
+  children.splice(0, children.length, ...linked)
 }
 
 const URL_ATTRIBUTES = ['href', 'src', 'cite', 'longDesc']

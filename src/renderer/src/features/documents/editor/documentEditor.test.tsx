@@ -462,6 +462,19 @@ describe('a table', () => {
     expect(duplicateTableAxis(editor, 'row')).toBe(false)
   })
 
+  it('keeps its pictures, and can still be edited, once a column has a width', () => {
+    const words = 'hi ![Lamp](lamp.png) X<sup>1</sup>'
+    const { editor, text } = open(`| a |\n|---|\n| ${words} |\n`)
+    putCaretAfter(editor, 'a')
+    editor.commands.setCellAttribute('colwidth', [100])
+    const written = text()
+    expect(written).toContain('>hi <img src="lamp.png" alt="Lamp"> X<sup>1</sup></td>')
+    const again = open(written)
+    putCaretAfter(again.editor, 'hi')
+    again.editor.commands.insertContent('!')
+    expect(again.text()).toBe(written.replace('hi', 'hi!'))
+  })
+
   it("keeps an author's own HTML within a cell", () => {
     const own = '<div onclick="run( )">Own</div>'
     const { editor, text } = open(`<table>\n<tr><th>a</th><td>${own}</td></tr>\n</table>\n`)

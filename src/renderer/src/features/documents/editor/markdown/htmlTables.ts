@@ -83,6 +83,10 @@ function cellNode(cell: Element, context: Context): Node {
   return schema.node(cell.tagName === 'th' ? 'tableHeader' : 'tableCell', attributes, content)
 }
 
+/** The editor knows no width of an image. */
+const hasOwnLook = (image: Element) =>
+  image.attrs.some(({ name }) => !['src', 'alt', 'title'].includes(name))
+
 /** Words that stand between blocks get a paragraph. */
 function blockNodes(nodes: readonly Parsed[], context: Context): Node[] {
   const blocks: Node[] = []
@@ -92,8 +96,10 @@ function blockNodes(nodes: readonly Parsed[], context: Context): Node[] {
     if (inline.length > 0) blocks.push(context.schema.node('paragraph', null, inline))
     words = []
   }
+  const hasWords = nodes.some((node) => isText(node) && !isBlank(node))
   for (const node of nodes) {
-    const block = isElement(node) ? blockNode(node, context) : undefined
+    const isWord = !isElement(node) || (node.tagName === 'img' && (hasWords || hasOwnLook(node)))
+    const block = isWord ? undefined : blockNode(node, context)
     if (!block) {
       words.push(node)
       continue
@@ -170,6 +176,9 @@ const MARKS: Record<string, string> = {
   code: 'code',
 }
 
+/** The editor shows their tags as they are written, as it does in Markdown. */
+const OWN_TAGS = /^(a|abbr|big|cite|font|img|ins|kbd|mark|q|samp|small|span|su[bp]|tt|u|var)$/
+
 function inlineNodes(nodes: readonly Parsed[], context: Context, marks: readonly Mark[]): Node[] {
   const { schema } = context
   return nodes.flatMap((node): Node[] => {
@@ -182,10 +191,26 @@ function inlineNodes(nodes: readonly Parsed[], context: Context, marks: readonly
     const href = attributeOf(node, 'href')
     // Documents know no underlined words.
     const formatting = schema.marks[MARKS[node.tagName] ?? '']
-    if (!formatting && (node.tagName !== 'a' || href === undefined)) throw new NotEditable()
+    if (!formatting && (node.tagName !== 'a' || href === undefined)) {
+      if (!OWN_TAGS.test(node.tagName)) throw new NotEditable()
+      const { startTag, endTag } = node.sourceCodeLocation ?? {}
+      const [start, end] = [startTag ?? node.sourceCodeLocation, endTag].map((tag) =>
+        tag ? [written(tag, context, marks)] : [],
+      )
+      return [...(start ?? []), ...inlineNodes(node.childNodes, context, marks), ...(end ?? [])]
+    }
     const mark = formatting?.create() ?? schema.mark('link', { href })
     return inlineNodes(node.childNodes, context, mark.addToSet(marks))
   })
+}
+
+function written(
+  { startOffset, endOffset }: { startOffset: number; endOffset: number },
+  { html, schema }: Context,
+  marks: readonly Mark[],
+): Node {
+  const source = html.slice(startOffset, endOffset)
+  return schema.node('sourceInline', { source }, undefined, marks)
 }
 
 /** Blanks at the ends of a paragraph are not drawn. */

@@ -1,5 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { renderColumnWidths } from '../tables/columnWidths'
+import { parseBlocks } from './parseMarkdown'
 
 /** Whether Markdown can hold a table: one row of heads, and one paragraph of text in each cell. */
 export const isMarkdownTable = (table: Node): boolean =>
@@ -62,8 +63,9 @@ export function tableHtml(node: Node): string {
     case 'htmlBlock':
       return String(attrs.html)
     case 'sourceBlock':
-    case 'sourceInline':
       return String(attrs.source)
+    case 'sourceInline':
+      return imageWithin(String(attrs.source)) ?? String(attrs.source)
     case 'hardBreak':
       return '<br>'
     case 'horizontalRule':
@@ -106,6 +108,14 @@ function markedText(node: Node): string {
 
 const imageHtml = ({ src, alt, title }: Node['attrs']) =>
   `<img src="${escaped(src ?? '')}" alt="${escaped(alt ?? '')}"${title ? ` title="${escaped(title)}"` : ''}>`
+
+/** An image among words, which the editor keeps as it is written. In HTML that would be mere text. */
+function imageWithin(source: string): string | undefined {
+  const [paragraph] = source.startsWith('![') ? parseBlocks(source) : []
+  const image = paragraph?.type === 'paragraph' && paragraph.children[0]
+  if (!image || image.type !== 'image') return undefined
+  return imageHtml({ ...image, src: image.url })
+}
 
 function cellHtml(cell: Node): string {
   const { align, colspan, rowspan } = cell.attrs
