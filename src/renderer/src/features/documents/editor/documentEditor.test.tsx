@@ -377,6 +377,7 @@ describe('an edited document', () => {
       'gone',
       'See [the\nnotes].\n\nb\n\n[the notes]: x\n',
     ],
+    ['See [a].\n\ngone\n\nb\n\n[a]: x\n\n[a]: y\n', 'gone', 'See [a].\n\nb\n\n[a]: x\n\n[a]: y\n'],
   ])('has no sign of a block that was deleted from %j', (stored, gone, left) => {
     const { editor, text } = open(stored)
     putCaretAfter(editor, gone)

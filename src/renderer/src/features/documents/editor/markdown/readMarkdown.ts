@@ -32,12 +32,13 @@ export function readMarkdown(text: string, schema: Schema): Reading {
   if (isTangled(body)) return readAsOne(head, body, schema)
   const parsed = parseBlocks(body)
   const context = contextOf(body, parsed, schema)
-  const definitions = new Map(
-    parsed.filter(isDefinition).map((definition) => {
-      const label = (definition.type === 'definition' ? '' : '^') + definition.identifier
-      return [label, body.slice(indentedStart(body, definition), endOf(definition))]
-    }),
-  )
+  const definitions = new Map<string, string>()
+  for (const definition of parsed.filter(isDefinition)) {
+    const label = (definition.type === 'definition' ? '' : '^') + definition.identifier
+    // Of several, the first one counts.
+    if (definitions.has(label)) continue
+    definitions.set(label, body.slice(indentedStart(body, definition), endOf(definition)))
+  }
   const { pieces, end } = cut(body, parsed)
   const blocks = pieces.map(({ from, ...piece }) => {
     const node = blockNode(from, context)
