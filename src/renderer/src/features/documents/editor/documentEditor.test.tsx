@@ -393,6 +393,17 @@ describe('an edited document', () => {
     expect(editor.state.doc.firstChild?.childCount).toBe(2)
     expect(text()).toBe('- a\n- b\n')
   })
+
+  it('joins lists in two places at once when somebody drags one between them to another', () => {
+    const { editor, text } = open('Words\n\n1. a\n\n- x\n\n2. b\n\nMore\n\n- y\n')
+    const { doc, tr } = editor.state
+    const dragged = doc.child(2)
+    const start = doc.child(0).nodeSize + doc.child(1).nodeSize
+    editor.view.dispatch(
+      tr.insert(doc.content.size, dragged).delete(start, start + dragged.nodeSize),
+    )
+    expect(text()).toBe('Words\n\n1. a\n2. b\n\nMore\n\n- y\n- x\n')
+  })
 })
 
 describe('the slash menu', () => {

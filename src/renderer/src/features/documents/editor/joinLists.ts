@@ -13,7 +13,10 @@ export function joinNeighbouringLists(change: Transaction, before: Node): Transa
   for (let at = change.doc.childCount - 1; at > 0; at -= 1) {
     const [first, second] = [change.doc.child(at - 1), change.doc.child(at)]
     end -= second.nodeSize
-    if (isListPair(first, second) && !wereNeighbours(first, second)) change.join(end)
+    if (!isListPair(first, second) || wereNeighbours(first, second)) continue
+    change.join(end)
+    // The next block counted is both in one, without the end of the first and the start of the second.
+    end += second.nodeSize - 2
   }
   return change
 }
