@@ -394,6 +394,15 @@ describe('an edited document', () => {
     expect(text()).toBe('- a\n- b\n')
   })
 
+  it('keeps a list apart whose items are indented when another one is dragged above it', () => {
+    const { editor, text } = open('a\n\n   - b\n   - c\n\nd\n\n1. e\n')
+    const { doc, tr } = editor.state
+    const dragged = doc.child(3)
+    const start = doc.content.size - dragged.nodeSize
+    editor.view.dispatch(tr.delete(start, doc.content.size).insert(doc.child(0).nodeSize, dragged))
+    expect(text()).toBe('a\n\n1. e\n\n- b\n- c\n\nd\n')
+  })
+
   it('joins lists in two places at once when somebody drags one between them to another', () => {
     const { editor, text } = open('Words\n\n1. a\n\n- x\n\n2. b\n\nMore\n\n- y\n')
     const { doc, tr } = editor.state

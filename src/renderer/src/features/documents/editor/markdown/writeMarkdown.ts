@@ -67,11 +67,17 @@ function compose(composition: Composition): Written {
   }
   for (const change of changesBetween(read, nodes, { isSame }) ?? []) {
     keep(change.from)
-    const stretch = writeOnce(stretchOf(change, composition))
+    let stretch = writeOnce(stretchOf(change, composition))
+    done = change.to
+    if (!stretch.isExact && done < blocks.length) {
+      // Below a list, what is indented would belong to it: the next block is written anew, too.
+      const wider = { ...change, to: done + 1, newTo: change.newTo + 1 }
+      const whole = writeOnce(stretchOf(wider, composition))
+      if (whole.isExact) [stretch, done] = [whole, wider.to]
+    }
     pieces.push(stretch.text)
     gap = stretch.after
     isExact &&= stretch.isExact
-    done = change.to
   }
   keep(blocks.length)
   pieces.push(gap ?? tail)
