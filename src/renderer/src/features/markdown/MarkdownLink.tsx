@@ -67,7 +67,14 @@ const decode = (text: string): string | null => {
 export function PlainLink({ href = '', children }: Pick<Props, 'href' | 'children'>) {
   const safe = safeHref(href)
   return (
-    <a href={safe} rel="noreferrer" target="_blank" title={safe === '#' ? undefined : safe}>
+    <a
+      href={safe}
+      rel="noreferrer"
+      target="_blank"
+      title={safe === '#' ? undefined : safe}
+      // The browser would open the program once more.
+      onClick={safe === '#' ? (event) => event.preventDefault() : undefined}
+    >
       {children}
     </a>
   )

@@ -120,6 +120,11 @@ describe('the dialect', () => {
     expect(draw('[cite:short]')).toBe('<p>[cite:short]</p>')
   })
 
+  it('opens nothing where a link leads nowhere', () => {
+    const { getByText } = render(<MarkdownMessage text="[a](./a.md) [b](https://b.example)" />)
+    expect(['a', 'b'].map((name) => fireEvent.click(getByText(name)))).toEqual([false, true])
+  })
+
   it('breaks lines in quotes', () => {
     expect(draw('a\nb')).toBe('<p>a\nb</p>')
     expect(draw('> - a\n>   b')).toContain('a<br/>\nb')
