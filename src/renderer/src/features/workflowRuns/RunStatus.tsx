@@ -1,5 +1,6 @@
 import { Check, CircleAlert, Clock, type LucideIcon, Square } from 'lucide-react'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import type { WorkflowRun } from '@renderer/services/loomwell/workflows/runRecords'
 import './RunStatus.css'
 import { RUN_LABEL } from './runWording'
@@ -21,7 +22,7 @@ export function RunStatus({ run: { status } }: { run: Pick<WorkflowRun, 'status'
       {Icon && <Icon />}
       {status === 'running' && <Spinner />}
       {status === 'waiting_for_human' && <i />}
-      {RUN_LABEL[status]}
+      {RUN_LABEL[status] ?? plainWords(status)}
     </span>
   )
 }

@@ -3,6 +3,7 @@ import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { copyText } from '@renderer/kit/lib/copyText'
 import { dateOnly } from '@renderer/kit/lib/dateAndTime'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { PersonRow } from '@renderer/kit/settings/PersonRow'
 import type { AdminInvite } from '@renderer/services/loomwell/admin/adminRecords'
 import { DuplicateRiskDialog } from './DuplicateRiskDialog'
@@ -42,7 +43,7 @@ export function InvitationRow({ invite, isNew, isSaving, retry, revoke }: Invita
       isNew={isNew}
     >
       <div className="invitation-state">
-        <StatusPill tone={toneOf(isPending, delivery)}>{capitalized(invite.status)}</StatusPill>
+        <StatusPill tone={toneOf(isPending, delivery)}>{plainWords(invite.status)}</StatusPill>
         <small>{delivery === 'manual' ? 'Code only' : `Email ${delivery}`}</small>
       </div>
       <span className="invitation-expiry">{expiryOf(invite)}</span>
@@ -87,8 +88,6 @@ function toneOf(isPending: boolean, delivery: string) {
   if (!isPending) return 'neutral'
   return delivery === 'failed' ? 'warn' : 'good'
 }
-
-const capitalized = (text: string) => text.replace(/^./u, (first) => first.toUpperCase())
 
 function expiryOf({ expires_at }: AdminInvite): string {
   const time = new Date(expires_at ?? '')

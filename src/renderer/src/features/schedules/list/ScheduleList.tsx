@@ -4,6 +4,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { dayAndTime } from '@renderer/kit/lib/dateAndTime'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { describeScheduleCadence } from '@renderer/services/loomwell/schedules/scheduleText'
 import './ScheduleList.css'
@@ -34,7 +35,10 @@ export function ScheduleList(props: ScheduleListProps) {
       </EmptyNote>
     )
   }
-  const shown = schedules.filter(({ status }) => visible.includes(status))
+  // Nobody can switch off a status that the filter doesn't know.
+  const shown = schedules.filter(
+    ({ status }) => visible.includes(status) || !ALL_STATUSES.includes(status),
+  )
   if (shown.length === 0) {
     return (
       <div className="schedule-list-note">
@@ -67,7 +71,7 @@ function ScheduleCard({ schedule, isSelected, onSelect }: ScheduleCardProps) {
     <ListItemCard selected={isSelected} tooltip={title} onSelect={onSelect}>
       <span className="schedule-card-title">
         <b>{title}</b>
-        <StatusPill tone={tone}>{label}</StatusPill>
+        <StatusPill tone={tone}>{label ?? plainWords(status)}</StatusPill>
       </span>
       <span className="schedule-card-times">
         <span>{describeScheduleCadence(kind, recurrence, next_run)}</span>

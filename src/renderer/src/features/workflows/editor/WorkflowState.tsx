@@ -1,6 +1,7 @@
 import { WORKFLOW_STATUS } from '@renderer/features/workflowRuns'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
 import type { Pressable } from '@renderer/kit/controls/pressable'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import { BUILDER_AT_WORK, SAVE_FIRST } from './WorkflowHeader'
 
@@ -38,7 +39,7 @@ export function WorkflowState(props: WorkflowStateProps) {
           waiting={waiting}
           onChange={onActivate}
         />
-        <b>{WORKFLOW_STATUS[status]}</b>
+        <b>{WORKFLOW_STATUS[status] ?? plainWords(status)}</b>
       </span>
       <span className="workflow-version">
         {version ? `Saved version ${number}` : 'Not saved yet'}

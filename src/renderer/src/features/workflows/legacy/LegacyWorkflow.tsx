@@ -5,6 +5,7 @@ import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { Tabs } from '@renderer/kit/controls/Tabs'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import type { OlderWorkflowApi } from '@renderer/services/loomwell/workflows/olderApi'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
@@ -141,7 +142,7 @@ function OpenWorkflow(props: OpenWorkflowProps) {
             onRename={saving.rename}
           />
           <StatusPill tone={status === 'live' ? 'good' : 'neutral'}>
-            {LEGACY_STATUS[status]}
+            {LEGACY_STATUS[status] ?? plainWords(status)}
             {version ? ` · v${version}` : ''}
           </StatusPill>
           <Button

@@ -3,6 +3,7 @@ import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { Button } from '@renderer/kit/controls/Button'
 import { ListItemCard } from '@renderer/kit/controls/ListItemCard'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
 import { issueSummary, LEGACY_STATUS } from './wording'
 
@@ -39,7 +40,7 @@ export function LegacyWorkflowList(props: LegacyWorkflowListProps) {
           <b>{workflow.title}</b>
           <span>
             <StatusPill tone={workflow.status === 'live' ? 'good' : 'neutral'}>
-              {LEGACY_STATUS[workflow.status]}
+              {LEGACY_STATUS[workflow.status] ?? plainWords(workflow.status)}
             </StatusPill>
             {versionOf(workflow)}Draft · {issueSummary(workflow.validation.issues ?? [])}
           </span>

@@ -9,6 +9,7 @@ import {
   WorkflowTable,
 } from '@renderer/features/workflowRuns'
 import { dateOnly } from '@renderer/kit/lib/dateAndTime'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { Link } from '@renderer/kit/router/Router'
 import { isEndNode } from '@renderer/services/loomwell/workflows/graph'
 import type { Workflow } from '@renderer/services/loomwell/workflows/workflow'
@@ -56,7 +57,7 @@ function WorkflowRow({ workflow, latest_run: run, back }: CentreItem & { back: s
             .join(' → ')}
         </span>
       </td>
-      <td>{WORKFLOW_STATUS[status]}</td>
+      <td>{WORKFLOW_STATUS[status] ?? plainWords(status)}</td>
       <td>
         {run ? (
           <Link to={runPath(run, back)}>
