@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { RowActionsMenu } from '@renderer/kit/controls/RowActionsMenu'
 import { Select } from '@renderer/kit/controls/Select'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
@@ -31,7 +32,6 @@ export function UserRow({ user, isSaving, onChangeRole, onOpen }: UserRowProps) 
   const obstacle = isSelf
     ? 'You cannot change your own account here.'
     : user.can_manage !== true && 'You cannot manage this person.'
-  const role = chosen ?? ROLES.find(({ value }) => value === user.role)?.value ?? 'member'
 
   async function change(next: WorkspaceRole) {
     setChosen(next)
@@ -50,8 +50,7 @@ export function UserRow({ user, isSaving, onChangeRole, onOpen }: UserRowProps) 
         aria-label={`Role for ${full_name || email}`}
         disabled={isSelf ? 'You cannot change your own workspace role.' : obstacle}
         waiting={isSaving}
-        value={role}
-        options={ROLES}
+        {...choiceOf(ROLES, chosen ?? user.role)}
         onChange={(next) => void change(next)}
       />
       <RowActionsMenu
