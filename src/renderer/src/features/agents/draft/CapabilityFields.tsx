@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { NumberField } from '@renderer/kit/controls/NumberField'
 import { Select } from '@renderer/kit/controls/Select'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
@@ -89,8 +90,7 @@ function Capability({ name, group, value, onChange }: CapabilityProps) {
         <Select<Mode>
           appearance="pill"
           aria-label={label}
-          value={value.loomwell}
-          options={optionsOf(modes)}
+          {...choiceOf(optionsOf(modes), value.loomwell)}
           onChange={set}
         />
       ) : (

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
-import { signInTo } from '../../session/testing/signIn'
+import { connectAsPage, signInTo } from '../../session/testing/signIn'
 import { runtimes } from '../testing/runtimes'
 import { createAgentCatalogClient, type AgentDraftFields } from './agentCatalogClient'
 
@@ -94,4 +94,13 @@ it.each(runtimes)('offers what an agent can be given %s', async (_, connect) => 
   expect((await client.listAgentCapabilityGroups()).map(({ id }) => id)).toContain('web_search')
   expect(await client.listAgentMcpConnectors()).toBeInstanceOf(Array)
   expect(await client.listAgentSpaces()).not.toEqual([])
+})
+
+it('lists an agent whose access to Spaces is of a kind that only newer deployments know', async () => {
+  const newer = await startDeployment()
+  const capabilities = { loomwell: 'suggest' }
+  Object.assign(newer.data.agents.find(({ key }) => key === 'researcher') ?? {}, { capabilities })
+  const client = createAgentCatalogClient(connectAsPage(signInTo(newer).session))
+  const agents = await client.listAgents()
+  expect(agents.find(({ key }) => key === 'researcher')).toMatchObject({ capabilities })
 })

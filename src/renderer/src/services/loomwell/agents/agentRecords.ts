@@ -4,7 +4,6 @@ import {
   having,
   listOf,
   nullable,
-  oneOf,
   text,
   wholeNumber,
   type Checked,
@@ -31,8 +30,8 @@ export type AgentThinkingPolicy = Checked<typeof isThinkingPolicy>
 export const isCapabilities = having(
   {},
   {
-    /** Access to the Spaces of the person who starts the agent. */
-    loomwell: oneOf(['off', 'read_only', 'read_write']),
+    /** Access to the Spaces of the person who starts the agent: "off", "read_only", "read_write" or another. */
+    loomwell: text,
     history: flag,
     web_search: flag,
     max_web_searches: wholeNumber(),
