@@ -1,6 +1,7 @@
 import { Search } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { JsonRecord } from '@shared/json/records'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { Disclosure } from '@renderer/kit/controls/Disclosure'
 import { NumberField } from '@renderer/kit/controls/NumberField'
 import { Select } from '@renderer/kit/controls/Select'
@@ -129,8 +130,7 @@ function LoomwellRow({ policy, onChange, children }: LoomwellRowProps) {
       <Select
         appearance="pill"
         aria-label="Loomwell"
-        options={LOOMWELL_LEVELS}
-        value={level}
+        {...choiceOf(LOOMWELL_LEVELS, level)}
         onChange={(next) => onChange(withLoomwellLevel(policy, next))}
       />
       {level !== 'off' && children}

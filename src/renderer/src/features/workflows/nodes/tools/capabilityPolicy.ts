@@ -1,18 +1,14 @@
-import type { JsonRecord } from '@shared/json/records'
+import { type JsonRecord, textOf } from '@shared/json/records'
 import type { AgentNode } from '@renderer/services/loomwell/workflows/graph'
-import {
-  type IntegrationLevel,
-  isIntegrationLevel,
-} from '@renderer/services/loomwell/workflows/integrationFamilies'
+import type { IntegrationLevel } from '@renderer/services/loomwell/workflows/integrationFamilies'
 import type { EmailChoices } from '@renderer/services/loomwell/workflows/toolChoices'
 
 /** Why no more of the connected tool servers can be switched on for a step, if that is so. */
 export const whyFull = (policy: JsonRecord): string | false =>
   connectorsOf(policy).length >= 100 && 'A maximum of 100 MCPs can be enabled for one Agent Node.'
 
-/** What the step may do in its Spaces. */
-export const loomwellLevel = ({ loomwell }: JsonRecord): IntegrationLevel =>
-  isIntegrationLevel(loomwell) ? loomwell : 'off'
+/** What the step may do in its Spaces: "off", "read_only", "read_write", or what only newer deployments know. */
+export const loomwellLevel = ({ loomwell }: JsonRecord): string => textOf(loomwell) ?? 'off'
 
 /** The connected tool servers that the step may use, as they were switched on. */
 export const connectorsOf = ({ mcp_connectors }: JsonRecord): readonly string[] =>

@@ -55,6 +55,12 @@ it.each([
   expect(node.agent.capabilities).toMatchObject(after)
 })
 
+it('leaves a step its Spaces when its access to them is of a kind that only newer deployments know', () => {
+  const before = nodeWith({ loomwell: 'suggest' })
+  const { agent } = withCapability(before, 'analysis', true, null)
+  expect(agent).toMatchObject({ capabilities: { loomwell: 'suggest' }, scope: before.agent.scope })
+})
+
 it('chooses no account for anybody who has two', () => {
   const { agent } = withCapability(nodeWith(), 'send_email', true, emailOf(gmail, outlook))
   expect(agent.capabilities).toMatchObject({ email_provider: null, email_account_identity: null })
