@@ -63,13 +63,16 @@ export function failureMessage(failure: unknown, fallback?: string): string {
 /** For a message that more is said after. */
 export const asSentence = (message: string): string => message.replace(/([^.!?…])$/, '$1.')
 
-/** The message without the code in front. Where the deployment has sent only data, its status has to do. */
+/** What older deployments answer to a request that they don't know. */
+const STOCK_PHRASE = /^(not found|method not allowed|not implemented)$/i
+
+/** The message without the code in front. Where the deployment says nothing to people, its status has to do. */
 export function ownWords(failure: unknown): string {
   const { message, code, httpStatus } = isRecord(failure) ? failure : { message: failure }
   const text = textOf(message) ?? ''
   const prefix = code ? `${String(code)}: ` : ''
   const isPrefixed = text.toLowerCase().startsWith(prefix.toLowerCase())
   const wording = (isPrefixed ? text.slice(prefix.length) : text).trim()
-  const isData = typeof parseJson(wording) === 'object'
-  return isData && typeof httpStatus === 'number' ? wordStatus(httpStatus) : wording
+  const isMute = STOCK_PHRASE.test(wording) || typeof parseJson(wording) === 'object'
+  return isMute && typeof httpStatus === 'number' ? wordStatus(httpStatus) : wording
 }

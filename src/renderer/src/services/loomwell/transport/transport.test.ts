@@ -271,6 +271,11 @@ it.each([
     parseLoomwellHttpError('[1]', 400),
     'Validation error: The deployment refused the request (400).',
   ],
+  // An older one that does not know the request.
+  [
+    parseLoomwellHttpError('{"detail":"Method Not Allowed"}', 405),
+    'Server Error: The deployment does not offer this yet (405).',
+  ],
   [new Error(''), 'Server Error'],
   ['Boom', 'Server Error: Boom'],
   [null, 'Server Error'],
