@@ -48,7 +48,8 @@ test('what a deployment stored oddly leaves the rest of a chat readable', () => 
   const odd = JSON.parse(`{
     "quick_actions": ["Go on", 7, null],
     "quick_actions_status": "complete",
-    "attachments": [null, { "id": "a", "status": "ready" }]
+    "attachments": [null, { "id": "a", "status": "ready" }],
+    "error_details": { "code": "overloaded" }
   }`)
   expect(shown(odd)).toMatchObject({ quickActions: ['Go on'], attachments: [{ id: 'a' }] })
   const presentations = JSON.parse('{ "turn_presentations": [null] }')

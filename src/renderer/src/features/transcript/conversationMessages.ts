@@ -1,5 +1,5 @@
 import { having, text } from '@shared/json/checks'
-import { isRecord } from '@shared/json/records'
+import { isRecord, textOf } from '@shared/json/records'
 import { lastSegment } from '@shared/text/pathSegments'
 import { friendlyChatError } from '@renderer/services/chatStream/chatFailure'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
@@ -139,7 +139,7 @@ const isIncomplete = ({ completion_status }: ChatConversationMessage): boolean =
 function shownText(message: ChatConversationMessage): string {
   const { content, error_details } = message
   return error_details && !isIncomplete(message)
-    ? friendlyChatError(error_details)
+    ? friendlyChatError(textOf(error_details))
     : sanitizeAssistantText(content)
 }
 
