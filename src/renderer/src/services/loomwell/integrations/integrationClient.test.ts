@@ -121,3 +121,14 @@ it('leaves a web page to authorize an application, and comes back with a code', 
   await expect(client.startWorkspaceAppOAuthConnect('stock-list')).rejects.toThrow('no web address')
   expect(page.left).toHaveLength(1)
 })
+
+it('offers no account that an older deployment does not know, and the other one as ever', async () => {
+  const google = { connected: true }
+  const answer = { status: 200, body: { google } }
+  deployment.faults.add({ path: '/v1/integrations/status', answer })
+  const client = createIntegrationClient(connectAsPage(signInTo(deployment).session))
+  expect(await client.getIntegrationSettingsStatus()).toMatchObject({
+    google,
+    microsoft: { configured: false },
+  })
+})

@@ -1,3 +1,4 @@
+import { isRecord } from '@shared/json/records'
 import { admit, admitRows } from '../invalidAnswer'
 import { askOf, requestOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
@@ -11,6 +12,9 @@ import {
   isWorkspaceApp,
   type McpConnectionChange,
 } from './integrationRecords'
+
+/** An account that an older deployment does not know. */
+const NOT_OFFERED = { connected: false, configured: false }
 
 export type IntegrationClient = ReturnType<typeof createIntegrationClient>
 
@@ -26,8 +30,11 @@ export function createIntegrationClient(transport: LoomwellTransport) {
     )
 
   return {
-    getIntegrationSettingsStatus: async () =>
-      admit(await ask('integration_settings_status'), isConnectionOverview),
+    async getIntegrationSettingsStatus() {
+      const answer = admit(await ask('integration_settings_status'), isRecord)
+      const { google = NOT_OFFERED, microsoft = NOT_OFFERED } = answer
+      return admit({ ...answer, google, microsoft }, isConnectionOverview)
+    },
 
     /** Where a web page sends the person, and the claim that it polls meanwhile. */
     createGoogleIntegrationAuthUrl: async () => {
