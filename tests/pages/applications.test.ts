@@ -233,3 +233,9 @@ it('gets rid of a stored credential that its server needs no more', async () => 
   const stored = data.workspaceApps.filter(({ label }) => label === 'Open prices')
   expect(stored).toMatchObject([{ app_key: 'open_prices', configured: false }])
 })
+
+it('shows all the rest when an older deployment shares no applications', async () => {
+  site.deployment.faults.add({ path: '/v1/admin/apps', answer: { status: 404 }, times: 99 })
+  const page = await openSection(site, 'workspace-apps')
+  await button(page, 'Remove Telegram').waitFor()
+})

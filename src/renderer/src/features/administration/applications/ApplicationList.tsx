@@ -68,18 +68,23 @@ export function ApplicationList(props: ApplicationListProps) {
     (each) => each.error && !isNotFound(each.error),
   )
 
+  // An older deployment may share no applications, but have all the rest.
+  const isAnswered = apps.data !== null || isNotFound(apps.error)
+
   return (
     <>
-      {apps.data && !isLoading && (
+      {isAnswered && !isLoading && (
         <ul ref={list} className="managed-app-cards" aria-label="Workspace Apps">
           <BlueprintsRow applications={applications} onRequestKey={ask('blueprints')} />
           <SetupRows round={round} />
-          <CatalogueRows
-            applications={applications}
-            apps={apps.data}
-            onRequestGithubToken={ask('github')}
-            onInstalled={showInstalled}
-          />
+          {apps.data && (
+            <CatalogueRows
+              applications={applications}
+              apps={apps.data}
+              onRequestGithubToken={ask('github')}
+              onInstalled={showInstalled}
+            />
+          )}
           {bot.data && (
             <TelegramBotRow
               bot={bot.data}
@@ -87,7 +92,7 @@ export function ApplicationList(props: ApplicationListProps) {
               onRemove={ask('remove-bot')}
             />
           )}
-          {apps.data.filter(isToolServer).map((app) => (
+          {apps.data?.filter(isToolServer).map((app) => (
             <ToolServerRow
               key={app.id}
               applications={applications}
@@ -108,8 +113,8 @@ export function ApplicationList(props: ApplicationListProps) {
       )}
       <ListRest
         isLoading={isLoading}
-        isAnswered={apps.data !== null}
-        hasItems={apps.data !== null && !isLoading}
+        isAnswered={isAnswered}
+        hasItems={isAnswered && !isLoading}
         error={error?.error ? formatLoomwellError(error.error) : null}
         texts={{ loading: 'Loading Workspace Apps…', empty: '' }}
         onRetry={onRetry}
