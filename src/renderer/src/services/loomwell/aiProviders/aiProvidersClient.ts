@@ -5,7 +5,6 @@ import { LoomwellHttpError, type LoomwellTransport } from '../transport'
 import {
   isAiProvider,
   isAutoReviewSettings,
-  isModelChoice,
   isModelChoiceSettings,
   isModelSelection,
   isProviderModel,
@@ -106,8 +105,8 @@ export function createSmallModelApi(transport: LoomwellTransport) {
 /** How the deployment picks the model for each request by itself. An older one answers 404. */
 export function createModelChoiceApi(transport: LoomwellTransport) {
   const request = requestOf(transport)
-  const settingsOf = (answer: unknown): ModelChoiceSettings =>
-    admit(withReadableRows(answer, { choices: isModelChoice }), isModelChoiceSettings)
+  // The choices are saved whole: one that was left out here would be gone then.
+  const settingsOf = (answer: unknown): ModelChoiceSettings => admit(answer, isModelChoiceSettings)
   return {
     getSettings: async () => settingsOf(await request('GET /admin/ai-model-choice')),
     setSettings: async (settings: ModelChoiceSettings) => {
