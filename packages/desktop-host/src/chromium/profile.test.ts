@@ -1,12 +1,26 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { prepareProfile } from './profile'
 
-it.each(['', '{"profile": {"na', '7'])('mends a profile whose files hold "%s"', (damaged) => {
+function makeDirectory() {
   const directory = mkdtempSync(join(tmpdir(), 'profile-'))
   onTestFinished(() => rmSync(directory, { recursive: true }))
+  return directory
+}
+
+it.each(['', '{"profile": {"na', '7'])('mends a profile whose files hold "%s"', (damaged) => {
+  const directory = makeDirectory()
   const file = join(directory, 'Default/Preferences')
   mkdirSync(join(directory, 'Default'))
   const state = join(directory, 'Local State')
@@ -22,4 +36,14 @@ it.each(['', '{"profile": {"na', '7'])('mends a profile whose files hold "%s"', 
       },
     },
   })
+})
+
+it.each([
+  ['another computer', 'old-laptop-4321', false],
+  ['this one', `${hostname()}-4321`, true],
+])('knows whether a browser may still run that was started on %s', (_, mark, isKept) => {
+  const directory = makeDirectory()
+  symlinkSync(mark, join(directory, 'SingletonLock'))
+  prepareProfile(directory, 'app.host-test.localhost')
+  expect(readdirSync(directory).includes('SingletonLock')).toBe(isKept)
 })

@@ -3,12 +3,14 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs'
 import { mkdir, mkdtemp } from 'node:fs/promises'
+import { hostname } from 'node:os'
 import { dirname, join } from 'node:path'
 
 const PREFERENCES = {
@@ -69,6 +71,7 @@ export function prepareProfile(profileDirectory: string, host: string): void {
     for (const name of [...LEFT_BEHIND, ...passingProfilesLeftBehind(profileDirectory)]) {
       rmSync(join(profileDirectory, name), { recursive: true, force: true })
     }
+    releaseFromOtherComputer(join(profileDirectory, 'SingletonLock'))
     for (const name of DIARIES) blockFolder(join(profileDirectory, name))
     // Of a damaged one the browser tells in a window of its own, in front of the program's.
     const state = join(profileDirectory, 'Local State')
@@ -96,6 +99,19 @@ export async function makePassingProfile(profileDirectory: string): Promise<stri
   const folder = join(profileDirectory, PASSING_PROFILES, String(process.pid))
   await mkdir(folder, { recursive: true, mode: 0o700 })
   return mkdtemp(`${folder}/`)
+}
+
+/**
+ * The mark of a running browser comes along when somebody copies their files to a new computer, and outlasts a crash
+ * when they rename theirs. The next browser would take the profile for one in use elsewhere, and never start.
+ */
+function releaseFromOtherComputer(mark: string) {
+  try {
+    const [computer] = readlinkSync(mark).split(/-\d+$/)
+    if (computer !== hostname()) rmSync(mark)
+  } catch {
+    // Nobody has left one.
+  }
 }
 
 /** The browser does without a folder where a file has its name. */
