@@ -4,13 +4,14 @@ import { writeFile } from 'node:fs/promises'
 import { request, type ClientRequest, type IncomingMessage } from 'node:http'
 import https, { type RequestOptions } from 'node:https'
 import { connect, isIP, isIPv6, type Socket } from 'node:net'
+import { networkInterfaces } from 'node:os'
 import type { Duplex } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { connect as connectSecurely } from 'node:tls'
 import type { Way } from './chromium/way'
 
-/** How the browser gets to a server, if it does. Fails while it can't be asked. */
-type FindWay = (origin: string) => Promise<Way | null>
+/** How the browser gets to a server. Null when it doesn't trust that, undefined while there is no browser. */
+type FindWay = (origin: string) => Promise<Way | null | undefined>
 type Open = (server: Server) => Promise<Socket>
 
 interface Server {
@@ -18,12 +19,22 @@ interface Server {
   port: number
 }
 
+interface Question {
+  answer: Promise<Way | null>
+  pauseMs: number
+  /** Until then, the answer holds. */
+  endsAt: number
+}
+
 /** A network that lets nobody out directly may just be silent. */
 const SILENCE_MS = 2000
 const CONNECT_MS = 10_000
-const ASK_AGAIN_MS = 5000
-/** What was trusted in an earlier run may not be any more. */
+/** Each question opens a page of the browser, so it is asked less and less often. */
+const FIRST_PAUSE_MS = 5000
+const LONGEST_PAUSE_MS = 5 * 60_000
+/** Whom the browser has trusted once, it may not trust any more. */
 const CONFIRM_MS = 60_000
+const CONFIRM_AGAIN_MS = 60 * 60_000
 
 /**
  * Has `fetch` and `node:https` connect to secure servers directly and, where that leads nowhere, as the browser does:
@@ -64,12 +75,19 @@ export function connectLikeBrowser(findWay: FindWay, file: string): void {
   Reflect.set(globalThis, door, new Agent({ connect }))
 }
 
-function createConnector(findWay: FindWay, file: string): Open {
+export function createConnector(findWay: FindWay, file: string): Open {
   const ways = readWays(file)
-  const asked = new Map<string, Promise<Way | null>>()
+  const questions = new Map<string, Question>()
+  /** Servers that were reached directly in this network. When they are away, the browser would be of no help. */
+  const direct = new Set<string>()
+  let network = ''
 
   async function find(origin: string): Promise<Way | null> {
     const way = await findWay(origin)
+    if (way === undefined) {
+      questions.delete(origin)
+      return null
+    }
     if (way) ways.set(origin, way)
     else ways.delete(origin)
     await writeFile(file, JSON.stringify(Array.from(ways)), { mode: 0o600 })
@@ -77,22 +95,41 @@ function createConnector(findWay: FindWay, file: string): Open {
   }
 
   function ask(origin: string): Promise<Way | null> {
-    const current = asked.get(origin)
-    if (current) return current
-    const answer = find(origin).catch(() => ways.get(origin) ?? null)
-    asked.set(origin, answer)
-    setTimeout(() => asked.delete(origin), ASK_AGAIN_MS).unref()
+    const last = questions.get(origin)
+    if (last && performance.now() < last.endsAt) return last.answer
+    const pauseMs = last ? Math.min(last.pauseMs * 2, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS
+    const answer = find(origin).catch((error) => {
+      console.warn(`[desktop-host] found no way to ${origin}:`, error)
+      return null
+    })
+    questions.set(origin, { answer, pauseMs, endsAt: performance.now() + pauseMs })
     return answer
   }
-  setTimeout(() => Array.from(ways.keys(), ask), CONFIRM_MS).unref()
+  const confirm = () => Array.from(ways.keys(), ask)
+  setTimeout(confirm, CONFIRM_MS).unref()
+  setInterval(confirm, CONFIRM_AGAIN_MS).unref()
 
   return async function open(server) {
+    const current = JSON.stringify(networkInterfaces())
+    if (current !== network) {
+      network = current
+      direct.clear()
+      questions.clear()
+    }
     const origin = `https://${placeOf(server)}`
     const first = openSecure(server, ways.get(origin))
     const second = Promise.race([first, sleep(SILENCE_MS, undefined, { ref: false })])
-      .catch(() => undefined)
-      .then(async (socket) => socket ?? openSecure(server, await ask(origin)))
+      .catch((error) => {
+        // It has a new certificate, or somebody else answers there.
+        if (/CERT|LEAF/.test(error.code)) direct.delete(origin)
+      })
+      .then(async (socket) => {
+        if (socket || direct.has(origin)) return first
+        return openSecure(server, await ask(origin))
+      })
     const socket = await Promise.any([first, second]).catch(() => first)
+    questions.delete(origin)
+    if (!ways.get(origin)?.proxy) direct.add(origin)
     for (const attempt of [first, second]) {
       attempt.then(
         (other) => other === socket || other.destroy(),
@@ -133,24 +170,23 @@ async function openPlain({ host, port }: Server): Promise<Socket> {
 
 async function openSecure(server: Server, way?: Way | null): Promise<Socket> {
   const { host, port } = server
-  const isLed = way && way.port !== port
+  const tunnel = way?.proxy && (await passProxy(way.proxy, server))
   const socket = connectSecurely({
-    ...(isLed
-      ? { host, socket: await passProxy(way, server) }
-      : { host: way?.address ?? host, port }),
+    host,
+    ...(tunnel ? { socket: tunnel } : { port }),
     servername: isIP(host) ? '' : host,
     ca: way?.certificates,
     ALPNProtocols: ['http/1.1'],
   }).setKeepAlive(true)
   // Nobody here can tell where a proxy leads.
-  if (isLed) Object.defineProperty(socket, 'remoteAddress', { value: undefined })
+  if (tunnel) Object.defineProperty(socket, 'remoteAddress', { value: undefined })
   await standing(socket, 'secureConnect')
   return socket
 }
 
 /** Has a proxy lead the connection on to the server. */
-async function passProxy({ address, port }: Way, server: Server): Promise<Socket> {
-  const options = { host: address, port, method: 'CONNECT', path: placeOf(server), agent: false }
+async function passProxy(proxy: Server, server: Server): Promise<Socket> {
+  const options = { ...proxy, method: 'CONNECT', path: placeOf(server), agent: false }
   const answer = await standing(request(options).end(), 'connect')
   const [{ statusCode }, socket] = answer as [IncomingMessage, Socket]
   if (statusCode === 200) return socket

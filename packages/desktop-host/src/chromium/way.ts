@@ -1,12 +1,11 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { withPatience } from '../patience'
 import type { Browser } from './browser'
 import type { ProtocolEvent, ProtocolSession } from './protocol'
 
 /** How the browser gets to a server. */
 export interface Way {
-  /** Of the server or, if the port is another one than the server's, of a proxy. */
-  address: string
-  port: number
+  /** Leads there where the network lets nobody out directly. */
+  proxy: { host: string; port: number } | null
   /** By these the browser trusts the server. */
   certificates: string[]
 }
@@ -15,16 +14,18 @@ const PATIENCE_MS = 10_000
 
 /**
  * Follows the browser to a server. It knows the proxies of this network, and whom the administrators of this machine
- * trust. Null when it doesn't get there either, or doesn't trust what it finds. Fails while there is no browser.
+ * trust. Null when it doesn't trust what it finds. Fails when it finds nothing. Undefined while there is no browser.
  */
-export async function findWay(browser: Browser, origin: string, path: string): Promise<Way | null> {
-  if (!(await browser.isThere())) throw new Error('There is no browser yet.')
+export async function findWay(
+  browser: Browser,
+  origin: string,
+  path: string,
+): Promise<Way | null | undefined> {
+  if (!(await browser.isThere())) return undefined
   const page = await browser.openHiddenPage()
+  const ask = () => page.send('Browser.getVersion')
   try {
-    return await Promise.race([
-      follow(page, origin, path),
-      sleep(PATIENCE_MS, null, { ref: false }),
-    ])
+    return await withPatience(follow(page, origin, path), PATIENCE_MS, ask, 'It takes too long.')
   } finally {
     page.send('Page.close').catch(() => {
       // The browser ended.
@@ -39,18 +40,19 @@ async function follow(page: ProtocolSession, origin: string, path: string): Prom
     page.send('Network.enable'),
     page.send('Emulation.setScriptExecutionDisabled', { value: true }),
   ])
-  const { errorText } = await page.send('Page.navigate', { url: origin + path })
-  const [answer] = answers
-  if (errorText || answer?.securityState !== 'secure') {
-    console.warn(`[desktop-host] the browser does not reach ${origin} either:`, errorText)
-    return null
-  }
+  const { errorText = '' } = await page.send('Page.navigate', { url: origin + path })
+  if (errorText.includes('ERR_CERT')) return null
   // None when the server has sent the browser elsewhere.
   const { tableNames } = await page.send('Network.getCertificate', { origin })
-  const { remoteIPAddress, remotePort: port } = answer
-  const address = remoteIPAddress?.replace(/[[\]]/g, '')
-  const isKnown = address && port && tableNames.length > 0
-  return isKnown ? { address, port, certificates: tableNames.map(asPem) } : null
+  const { remoteIPAddress: host, remotePort: port, securityState } = answers[0] ?? {}
+  if (!host || !port || securityState !== 'secure' || tableNames.length === 0) {
+    throw new Error(`The browser does not get there either. ${errorText}`)
+  }
+  const isServer = port === Number(new URL(origin).port || 443)
+  return {
+    proxy: isServer ? null : { host: host.replace(/[[\]]/g, ''), port },
+    certificates: tableNames.map(asPem),
+  }
 }
 
 const asPem = (certificate: string) =>
