@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { openDoor } from '@main/speech/door'
 import {
   createRecordingDiagnostics,
   createSpeechEngine,
@@ -170,8 +171,9 @@ it('keeps what was said until the disk was full, and goes on', async () => {
 it('downloads a model over a bad line, and uses it', async () => {
   const server = await startModelServer()
   process.env.LOOMWELL_SPEECH_CATALOG = server.catalog
+  const tones = { modelId: 'tones', door: await openDoor() }
   try {
-    await engine.sendRequest('download-model', { modelId: 'tones' })
+    await engine.sendRequest('download-model', tones)
     expect(server.ranges).toEqual([undefined, expect.stringMatching(/^bytes=\d{3,}-$/)])
     expect(eventsOf('download-progress').at(-1)).toMatchObject({ overallProgress: 1 })
     const { models } = await engine.sendRequest('list-models')
@@ -185,12 +187,12 @@ it('downloads a model over a bad line, and uses it', async () => {
 
     await engine.sendRequest('delete-model', { modelId: 'tones' })
     limitFiles(100)
-    await expect(engine.sendRequest('download-model', { modelId: 'tones' })).rejects.toThrow(
+    await expect(engine.sendRequest('download-model', tones)).rejects.toThrow(
       'The speech model cannot be saved.',
     )
     limitFiles('unlimited')
     server.damage()
-    await expect(engine.sendRequest('download-model', { modelId: 'tones' })).rejects.toThrow(
+    await expect(engine.sendRequest('download-model', tones)).rejects.toThrow(
       'The download was damaged. Try again.',
     )
   } finally {

@@ -61,7 +61,7 @@ async function run() {
 
     'list-input-devices': async () => ({ devices: await audio.devices() }),
     'list-models': async () => ({ models: await models.list() }),
-    'download-model': ({ modelId }) => models.download(modelId).then(() => null),
+    'download-model': ({ modelId, door }) => models.download(modelId, door).then(() => null),
     'delete-model': ({ modelId }) => models.remove(modelId).then(() => null),
 
     'set-selected-model'({ modelId }) {

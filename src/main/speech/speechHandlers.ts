@@ -1,6 +1,7 @@
 import type { BridgeHandlers, ChannelsOf } from '../ipc/bridgeHandlers'
 import type { ComposerSpeech } from './composerSpeech'
 import { isSpeechId, type ConversationSpeech } from './conversation'
+import { openDoor } from './door'
 import type { SpeechEngine } from './engine'
 
 type DictationChannel =
@@ -21,6 +22,7 @@ export function createSpeechHandlers({
   conversation,
 }: SpeechHandlerDeps): BridgeHandlers<Exclude<ChannelsOf<'speech'>, DictationChannel>> {
   const { sendRequest } = engine
+  let door: Promise<string> | undefined
   return {
     'speech:conversation-register': conversation.registerConversationSpeech,
     async 'speech:conversation-action'({ window, isTopFrame }, action, sessionId) {
@@ -44,8 +46,8 @@ export function createSpeechHandlers({
 
     'speech:listInputDevices': () => sendRequest('list-input-devices'),
     'speech:listModels': () => sendRequest('list-models'),
-    'speech:downloadModel': (_, modelId) =>
-      sendRequest('download-model', { modelId: idOf(modelId) }),
+    'speech:downloadModel': async (_, modelId) =>
+      sendRequest('download-model', { modelId: idOf(modelId), door: await (door ??= openDoor()) }),
     'speech:deleteModel': (_, modelId) => sendRequest('delete-model', { modelId: idOf(modelId) }),
     'speech:setSelectedModel': (_, modelId) =>
       sendRequest('set-selected-model', { modelId: idOf(modelId) }),

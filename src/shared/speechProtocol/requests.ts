@@ -60,8 +60,8 @@ interface SpeechRequests {
   // Devices and models
   'list-input-devices': (fields: Nothing) => { devices: InputDevice[] }
   'list-models': (fields: Nothing) => { models: SpeechModelState[] }
-  /** Answered when the model is downloaded and usable. */
-  'download-model': (fields: ModelChoice) => null
+  /** Answered when the model is downloaded and usable. The door stands before each address that is read. */
+  'download-model': (fields: ModelChoice & { door: string }) => null
   'delete-model': (fields: ModelChoice) => null
 
   // Settings, repeated to every new engine process

@@ -22,7 +22,7 @@ const PROGRESS_MS = 200
 export interface Models {
   list(): Promise<SpeechModelState[]>
   /** Resolves when the model can be used. Asking again joins the download. */
-  download(id: string): Promise<void>
+  download(id: string, door: string): Promise<void>
   /** Ends a download, too. */
   remove(id: string): Promise<void>
   /** The files of a model that can be used; without an id, of the best one. */
@@ -90,7 +90,7 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
     paths: Object.fromEntries(files.map(({ role, name }) => [role, join(folderOf(id), name)])),
   })
 
-  async function fetchModel(record: ModelRecord, download: Download) {
+  async function fetchModel(record: ModelRecord, download: Download, door: string) {
     const { id } = record
     const folder = folderOf(id)
     const arrived = new Map<string, number>()
@@ -104,7 +104,8 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
     await mkdir(folder, { recursive: true })
     const files = []
     for (const file of record.files) {
-      const sum = await downloadFile(file, join(folder, file.name), {
+      const source = { ...file, url: door + file.url }
+      const sum = await downloadFile(source, join(folder, file.name), {
         clock,
         signal: download.end.signal,
         onBytes(bytes) {
@@ -137,7 +138,7 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
       return [...(await Promise.all((await known()).map(stateOf))), systemModelState()]
     },
 
-    async download(id) {
+    async download(id, door) {
       if (id === SYSTEM_MODEL && isSystemModelInstalled()) return
       const record = await find(id)
       const running = downloads.get(id)
@@ -148,7 +149,7 @@ export function createModels(directory: string, emit: Emit, clock: Clock): Model
         end: new AbortController(),
       }
       downloads.set(id, download)
-      download.done = fetchModel(record, download)
+      download.done = fetchModel(record, download, door)
         .finally(() => downloads.delete(id))
         .then((tellDone) => tellDone())
       return download.done

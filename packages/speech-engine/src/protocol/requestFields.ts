@@ -13,7 +13,7 @@ const captureName = { sessionId: filledText, captureGeneration: safeInteger(1) }
 export const REQUEST_FIELDS: { [T in SpeechRequestType]: Check<SpeechRequestFields<T>> } = {
   'list-input-devices': nothing,
   'list-models': nothing,
-  'download-model': model,
+  'download-model': having({ modelId: filledText, door: filledText }),
   'delete-model': model,
   'set-selected-model': model,
   'set-meeting-model': model,
