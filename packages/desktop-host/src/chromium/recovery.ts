@@ -32,11 +32,16 @@ export async function endWhenStuck(
 ): Promise<void> {
   let isOpen = true
   page.onEnded(() => (isOpen = false))
+  // One that was left as it crashed answers nothing either. Drawings had no part in that.
+  let hasCrashed = false
+  page.on('Inspector.targetCrashed', () => (hasCrashed = true))
+  page.on('Inspector.targetReloadedAfterCrash', () => (hasCrashed = false))
   const ignoreFailure = () => {
     // That is an answer, too.
   }
   while (isOpen) {
     await sleep(QUESTION_PAUSE_MS)
+    if (hasCrashed) continue
     const answer = page.send('Runtime.evaluate', { expression: '0' }).catch(ignoreFailure)
     const ask = () => browser.send('Browser.getVersion')
     await withPatience(answer, STUCK_MS, ask, 'The page is stuck.').catch(() => {
