@@ -32,13 +32,16 @@ it('reads 4 MiB exactly as they are, also after a pause and a failure, until the
       path.endsWith('/input-content') ? Number(new Map(query).get('offset')) : [],
     )
 
+  // After forty parts one has to wait: a quick machine has read them all before anybody looks.
+  deployment.faults.add({ path: /input-content$/, times: 40 })
+  const release = deployment.faults.hold({ path: /input-content$/ })
   const reading = open()
   const { store } = reading
   const close = reading.start()
-  const reached = (offset: number) =>
-    expect.poll(() => store.getState().offset).toBeGreaterThan(offset)
-  await reached(1_000_000)
+  await expect.poll(() => store.getState().offset).toBeGreaterThan(1_000_000)
+  await expect.poll(() => offsets().length).toBe(41)
   reading.pause()
+  release()
   const { offset } = store.getState()
   const asked = offsets().length
   deployment.faults.add({ path: /input-content$/, answer: { status: 503 } })
