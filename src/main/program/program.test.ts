@@ -177,6 +177,9 @@ it('ends every part before it starts again', async () => {
   expect(program.host.log.of('app.relaunch')).toHaveLength(1)
   await program.host.ended
   await waitUntil(() => deployment.sockets.open === 0)
+  // A wait for sessions may be left; what repeats by itself would wait again.
+  await program.clock.advance(5000)
+  expect(program.clock.pending(), 'Something still runs. End it in shutdown.ts.').toEqual([])
 })
 
 it('tells a page when its notice is clicked, and when the desktop shows none', async () => {
