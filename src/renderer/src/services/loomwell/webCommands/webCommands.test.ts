@@ -120,9 +120,29 @@ it.each([...alike, ...webCases])('%s %j', async (command, args, request, body) =
   expect(sent?.headers.authorization).toBe(isPublic ? undefined : 'Bearer token-0')
 })
 
-it('leaves 32 commands to the clients that know how to do without the main process', async () => {
+/** Their clients know how to do without the main process. */
+// prettier-ignore
+const ofClients = [
+  'loomwell_auth_config', 'loomwell_auth_public_capability', 'loomwell_deployment_capabilities',
+  'loomwell_auth_password_reset_request', 'loomwell_auth_password_reset_confirm',
+  'loomwell_auth_login', 'loomwell_auth_google_url', 'loomwell_auth_google_poll',
+  'loomwell_auth_register', 'loomwell_auth_register_verify', 'loomwell_auth_register_resend',
+  'loomwell_auth_register_recover', 'loomwell_auth_refresh', 'loomwell_auth_logout',
+  'loomwell_auth_update_current_user', 'loomwell_auth_set_chat_suggestions_enabled',
+  'loomwell_auth_change_password', 'loomwell_knowledge_folders', 'loomwell_file_drop_status',
+  'loomwell_chat_attachment_upload_from_image_url', 'loomwell_agent_commit_group_create',
+  'loomwell_agent_commit_group_get', 'loomwell_mcp_connection_check',
+  'loomwell_admin_ai_default_model_get', 'loomwell_admin_ai_provider_set_default',
+  'loomwell_create_file_drop', 'loomwell_chat_attachment_upload',
+  'loomwell_chat_attachment_upload_direct', 'loomwell_email_draft_attachment_upload',
+  'loomwell_fetch_knowledge_asset_blob', 'loomwell_fetch_knowledge_asset_blob_for_download',
+  'loomwell_fetch_knowledge_asset_blob_by_id',
+]
+
+it('runs every command but those of clients that know how to do without the main process', async () => {
   const refused = Object.keys(commandHandlers).filter((name) => !isRouted(name))
-  expect(refused).toHaveLength(32)
+  const hint = 'A new command fails on the web until a family here knows its name.'
+  expect(refused, hint).toEqual(ofClients)
   for (const name of refused) {
     await expect(run(name, {})).rejects.toThrow(`Unsupported command for web runtime: ${name}`)
   }
