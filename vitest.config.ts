@@ -6,16 +6,19 @@ import { alias } from './vite.config.ts'
 const { no_proxy, NO_PROXY = no_proxy } = process.env
 const direct = [NO_PROXY, 'localhost', '127.0.0.1'].filter(Boolean).join()
 
+/** How long a test waits for what doesn't come. Whoever looks for a mistake of their own sets less. */
+const { TEST_PATIENCE_MS = '30000' } = process.env
+
 export default defineConfig({
   plugins: [react()],
   resolve: { alias },
   test: {
     restoreMocks: true,
-    env: { NO_PROXY: direct, no_proxy: direct, LC_ALL: 'C.UTF-8' },
+    env: { NO_PROXY: direct, no_proxy: direct, LC_ALL: 'C.UTF-8', TEST_PATIENCE_MS },
     // For a busy machine. Nobody waits that long for what works.
     testTimeout: 60_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: Number(TEST_PATIENCE_MS) } },
     setupFiles: 'src/shared/testing/patience.ts',
     // Modules are loaded once for all tests of a worker: whatever a test changes, it puts back.
     isolate: false,

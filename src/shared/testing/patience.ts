@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** A busy machine takes long now and then. A result that comes ends the wait at once. */
-export const PATIENCE_MS = 30_000
+export const PATIENCE_MS = Number(process.env.TEST_PATIENCE_MS)
 
 const { waitFor, waitUntil } = vi
 const patient = <Options extends object>(options: number | Options = {} as Options) =>
