@@ -40,7 +40,9 @@ function openInbox() {
 
 it('believes what it has heard over lists that are older', async () => {
   const [read, retracted] = [send('Read elsewhere'), send('Taken back')]
-  deployment.faults.add({ path: '/v1/notifications', delayMs: 50, times: 2 })
+  // The unread ones come last, after whatever tells that they are read.
+  deployment.faults.add({ path: '/v1/notifications', delayMs: 100 })
+  deployment.faults.add({ path: '/v1/notifications', delayMs: 50 })
   const { hear, idsOf, loaded } = openInbox()
   hear('read', { id: read.id, read_at: '2026-09-07T08:00:00Z' })
   hear('retracted', { id: retracted.id })
