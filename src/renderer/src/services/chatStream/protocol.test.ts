@@ -272,6 +272,9 @@ it.each<[string, string, string]>([
   const thinking = (at: string, text: string) => chatEvent('thinking_delta', at, { delta: text })
   const { told } = play(following(), thinking('1/1', held), thinking('2/2', delta))
   expect(told[1]).toBe(`emit-thinking-delta: ${added}`)
+  // What was thought for an answer that begins anew is gone.
+  const anew = [thinking('1/1', held), chatEvent('attempt_reset', '2/2'), thinking('3/3', delta)]
+  expect(play(following(), ...anew).told[2]).toBe(`emit-thinking-delta: ${delta}`)
 })
 
 it.each<[string, Frame, unknown[]]>([
