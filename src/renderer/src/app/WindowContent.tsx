@@ -7,7 +7,7 @@ import {
 } from '@renderer/features/signIn'
 import { chatPage } from '@renderer/features/chat/feature'
 import { painted } from '@renderer/kit/lib/nextFrame'
-import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
+import { personScopeKey } from '@renderer/services/session/scopeKeys'
 import { DesktopMainFrame } from './frame/DesktopMainFrame'
 import { RegisterScreen } from './frame/RegisterScreen'
 import { useWindowStatus } from '@renderer/services/workspace/windowStatus'
@@ -63,7 +63,7 @@ export function WindowContent({ screen }: { screen: WindowScreen }) {
     case 'workspace': {
       const deployment = auth.activeInstanceId ?? auth.configuredBaseUrl ?? ''
       // Another person or deployment starts with fresh pages.
-      return <SignedInWorkspace key={deploymentSnapshotKey(deployment, auth.currentUser?.id)} />
+      return <SignedInWorkspace key={personScopeKey(deployment, auth.currentUser?.id)} />
     }
   }
 }

@@ -4,7 +4,7 @@ import { localValues } from '@renderer/kit/lib/storedValues'
 import { maySearchEverywhere } from '@renderer/services/loomwell/knowledge/search'
 import type { Connection } from '@renderer/services/session/connection'
 import type { InstanceRoster } from '@renderer/services/session/instanceRoster'
-import { deploymentSnapshotKey } from '@renderer/services/session/scopeKeys'
+import { personScopeKey } from '@renderer/services/session/scopeKeys'
 import { providedValue } from '@renderer/kit/lib/providedValue'
 
 const PREFERENCE_KEY = 'loomwell.files.companyWideSearch.v1'
@@ -81,7 +81,7 @@ export const forgetSearchWithDeployments = (roster: InstanceRoster): (() => void
   roster.store.subscribe(({ instances }, before) => {
     const kept = new Set(instances.map(({ id }) => id))
     for (const { id } of before.instances) {
-      const prefix = keyOf(deploymentSnapshotKey(id))
+      const prefix = keyOf(personScopeKey(id))
       if (!kept.has(id)) localValues.removeAll((key) => key.startsWith(prefix))
     }
   })
