@@ -1,5 +1,6 @@
 import type { HostWindow, HostWindows } from '@loomwell/desktop-host'
 import { textOf, type JsonRecord } from '@shared/json/records'
+import type { MainCommandName } from '@shared/loomwellProtocol/commands'
 import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import type { Instances } from '../instances'
 import type { BrowserFlows } from '../oauth'
@@ -10,9 +11,9 @@ import type { OnActiveDeployment } from './activeDeployment'
 
 /** A command that the program answers itself, for the window that sent it. */
 type MainCommand = (args: JsonRecord, window: HostWindow) => unknown
-export type MainCommands = Readonly<Record<string, MainCommand>>
+export type MainCommands = Readonly<Record<MainCommandName, MainCommand>>
 
-export function sessionCommands({ rosterActions, roster }: Instances): MainCommands {
+export function sessionCommands({ rosterActions, roster }: Instances) {
   return {
     async loomwell_set_base_url({ baseUrl, instanceId }) {
       if (typeof baseUrl !== 'string' || !baseUrl) throw new Error('baseUrl is required.')
@@ -23,13 +24,10 @@ export function sessionCommands({ rosterActions, roster }: Instances): MainComma
     loomwell_auth_read_refresh_token: () => rosterActions.readRefreshToken(),
     loomwell_auth_clear_refresh_token: ({ instanceId }) =>
       rosterActions.clearRefreshToken(textOf(instanceId)),
-  }
+  } satisfies Partial<MainCommands>
 }
 
-export function browserFlowCommands(
-  flows: BrowserFlows,
-  onActiveDeployment: OnActiveDeployment,
-): MainCommands {
+export function browserFlowCommands(flows: BrowserFlows, onActiveDeployment: OnActiveDeployment) {
   const signIn =
     (flow: BrowserFlows['googleLoginDesktopConnect']): MainCommand =>
     (args, win) =>
@@ -65,33 +63,30 @@ export function browserFlowCommands(
     ),
     loomwell_workspace_app_oauth_desktop_connect: connect(flows.workspaceAppOAuthDesktopConnect),
     loomwell_mcp_desktop_connect: connect(flows.mcpDesktopConnect),
-  }
+  } satisfies Partial<MainCommands>
 }
 
-export const pictureCommands = (
-  windows: Pick<HostWindows, 'canBeDrawn' | 'findRefusedPicture'>,
-): MainCommands => ({
-  loomwell_can_picture_be_drawn: ({ bytes, type }) =>
-    bytes instanceof Uint8Array && windows.canBeDrawn({ bytes, type: String(type) }),
-  /** Null for a picture that is missing for another reason. */
-  loomwell_fetch_refused_picture({ url }) {
-    const picture = windows.findRefusedPicture(String(url))
-    if (!picture) return null
-    return { bytes: new Uint8Array(picture.bytes), contentType: UNDRAWABLE_TYPE }
-  },
-})
+export const pictureCommands = (windows: Pick<HostWindows, 'canBeDrawn' | 'findRefusedPicture'>) =>
+  ({
+    loomwell_can_picture_be_drawn: ({ bytes, type }) =>
+      bytes instanceof Uint8Array && windows.canBeDrawn({ bytes, type: String(type) }),
+    /** Null for a picture that is missing for another reason. */
+    loomwell_fetch_refused_picture({ url }) {
+      const picture = windows.findRefusedPicture(String(url))
+      if (!picture) return null
+      return { bytes: new Uint8Array(picture.bytes), contentType: UNDRAWABLE_TYPE }
+    },
+  }) satisfies Partial<MainCommands>
 
-export const fileCommands = (saver: FileSaver, print: HandlePrintDocument): MainCommands => ({
-  loomwell_save_text_file: (args, window) => saver.handleSaveTextFile(args, window),
-  loomwell_save_binary_file: (args, window) => saver.handleSaveBinaryFile(args, window),
-  loomwell_print_document: (args) => print(args),
-})
+export const fileCommands = (saver: FileSaver, print: HandlePrintDocument) =>
+  ({
+    loomwell_save_text_file: (args, window) => saver.handleSaveTextFile(args, window),
+    loomwell_save_binary_file: (args, window) => saver.handleSaveBinaryFile(args, window),
+    loomwell_print_document: (args) => print(args),
+  }) satisfies Partial<MainCommands>
 
 /** The main window's own size; other windows are told that nothing was done. */
-export function windowStateCommands(
-  state: WindowState,
-  getMainWindow: () => HostWindow | null,
-): MainCommands {
+export function windowStateCommands(state: WindowState, getMainWindow: () => HostWindow | null) {
   const isMain = (window: HostWindow) => window === getMainWindow()
   return {
     loomwell_save_main_window_state: (_, window) => isMain(window) && state.main.save(window),
@@ -100,5 +95,5 @@ export function windowStateCommands(
     loomwell_set_main_window_state_persistence({ enabled }, window) {
       if (isMain(window)) state.setMainWindowStatePersistence(Boolean(enabled))
     },
-  }
+  } satisfies Partial<MainCommands>
 }

@@ -1,4 +1,5 @@
 import type { JsonRecord } from '../json/records'
+import type { CommandName } from '../loomwellProtocol/commands'
 import type { BridgeEvents, BridgeRequestChannel, BridgeRequests } from './channels'
 
 /** Ends one subscription; calling it again does nothing more. */
@@ -16,7 +17,7 @@ export type Listen<Channel extends keyof BridgeEvents> = (
 
 /** What a window of the program can ask of the main process. Absent in the web build. */
 export interface LoomwellBridge {
-  invoke(command: string, args?: JsonRecord): Promise<unknown>
+  invoke(command: CommandName, args?: JsonRecord): Promise<unknown>
   /** The path of a picked or dropped file; fails when there is no file on disk behind it. */
   getPathForFile(file: unknown): Promise<string>
   openExternal: Ask<'shell:openExternal'>

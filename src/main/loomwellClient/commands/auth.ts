@@ -48,7 +48,7 @@ const profileChange =
     return user
   }
 
-export const authCommands: Record<string, CommandHandler> = {
+export const authCommands = {
   loomwell_health: health,
   loomwell_deployment_capabilities: deploymentCapabilities,
   loomwell_auth_update_current_user: profileChange(commandCalls.loomwell_auth_update_current_user),

@@ -22,7 +22,7 @@ const assetDownload =
     return isShowable ? asset : { ...asset, contentType: UNDRAWABLE_TYPE }
   }
 
-export const downloadCommands: Record<string, CommandHandler> = {
+export const downloadCommands = {
   loomwell_fetch_knowledge_asset_blob: assetDownload((args) =>
     knowledgeAssetContentPath(requiredText(args, 'path'), assetEmbedQuery(args)),
   ),

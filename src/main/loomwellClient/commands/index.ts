@@ -1,4 +1,4 @@
-import { commandCalls } from '@shared/loomwellProtocol/commands'
+import { commandCalls, type OtherCommandName } from '@shared/loomwellProtocol/commands'
 import { rethrowAsClientError } from '../transport'
 import { authCommands } from './auth'
 import type { CommandHandler } from './context'
@@ -11,7 +11,11 @@ export type { CommandContext, CommandHandler } from './context'
 const restCommands = Object.entries(commandCalls).map(
   ([name, call]) => [name, restCall(call)] as const,
 )
-const otherCommands = Object.entries({ ...authCommands, ...uploadCommands, ...downloadCommands })
+const otherCommands = Object.entries({
+  ...authCommands,
+  ...uploadCommands,
+  ...downloadCommands,
+} satisfies Record<OtherCommandName, CommandHandler>)
 
 /** Every operation of the deployment that a window may run by name. */
 export const commandHandlers: Readonly<Record<string, CommandHandler>> = Object.fromEntries(

@@ -92,7 +92,7 @@ const documentImageUpload: CommandHandler = async (args, context) => {
   })
 }
 
-export const uploadCommands: Record<string, CommandHandler> = {
+export const uploadCommands = {
   loomwell_create_file_drop: createFileDrop,
   loomwell_chat_attachment_upload: chatAttachmentUpload,
   loomwell_chat_attachment_upload_direct: chatAttachmentUploadDirect,

@@ -1,5 +1,6 @@
 import { isRecord, recordOf } from '@shared/json/records'
 import { authPaths } from '@shared/loomwellProtocol'
+import type { CommandName } from '@shared/loomwellProtocol/commands'
 import type { PublicCapability } from '../session/authRecords'
 import { LoomwellHttpError, type LoomwellTransport } from './transport'
 import type { WorkflowProtocol } from './workflows/workspaceApi'
@@ -40,7 +41,7 @@ async function readLegacyGoogleCapability(transport: LoomwellTransport): Promise
   }
 }
 
-const readUncached = (transport: LoomwellTransport, command: string, path: string) =>
+const readUncached = (transport: LoomwellTransport, command: CommandName, path: string) =>
   transport.runCommandOr(command, {}, () =>
     transport.fetchLoomwellJson(path, { cache: 'no-store', isPublic: true }),
   )

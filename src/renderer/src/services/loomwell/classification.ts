@@ -9,7 +9,7 @@ import {
   type Checked,
 } from '@shared/json/checks'
 import { admit } from './invalidAnswer'
-import type { LoomwellTransport } from './transport'
+import type { ActionOf, LoomwellTransport } from './transport'
 
 export const isClassification = oneOf(['public', 'internal', 'confidential'])
 
@@ -88,7 +88,7 @@ export interface ClassificationClient {
 export function createClassificationClient({
   runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): ClassificationClient {
-  const ask = (action: string, args: object) =>
+  const ask = (action: ActionOf<'loomwell_knowledge_classification_'>, args: object) =>
     runCommand(`loomwell_knowledge_classification_${action}`, { ...args })
 
   return {

@@ -3,8 +3,8 @@ import {
   commandCalls,
   commandRequest,
   nothing,
+  type CallName,
   type CommandCall,
-  type CommandCalls,
 } from '@shared/loomwellProtocol/commands'
 import { isNotFound, withHttpErrors, type JsonOptions, type LoomwellTransport } from './transport'
 
@@ -35,21 +35,17 @@ function acceptGone(failure: unknown): undefined {
   throw failure
 }
 
-const calls: CommandCalls = commandCalls
-
 /** Does what the main process does for a command that is one JSON call, from the page itself. */
 export async function requestCommand(
   transport: LoomwellTransport,
-  command: string,
+  command: CallName,
   args: JsonRecord,
 ): Promise<unknown> {
-  const call = calls[command]
-  if (!call) throw new Error(`Unsupported command for web runtime: ${command}`)
-  return sendCall(transport, call, args)
+  return sendCall(transport, commandCalls[command], args)
 }
 
 /** Sends a command that a web page carries out by the same REST call. */
-export const askOf = (transport: LoomwellTransport) => (command: string, args: JsonRecord) =>
+export const askOf = (transport: LoomwellTransport) => (command: CallName, args: JsonRecord) =>
   transport.runCommandOr(command, args, () => requestCommand(transport, command, args))
 
 /**

@@ -1,4 +1,5 @@
 import { LW_ERROR_MARKER } from '@shared/bridge'
+import type { JsonRecord } from '@shared/json/records'
 import { startDeployment } from '@shared/testing/startDeployment'
 import type { Clock } from '@shared/time/clock'
 import { systemClock } from '@shared/time/clock'
@@ -55,23 +56,23 @@ it.each([
   ['a refusal', refusal],
 ])('asks again after an outage once %s comes, not for one broken read', async (_, answer) => {
   const time = createTestClock()
-  const asked: string[] = []
-  const away = new Set(['documents', 'broken', 'health'])
-  const invoke = async (command: string) => {
-    asked.push(command)
-    if (away.has(command)) throw new TypeError('fetch failed')
-    return command === 'health' ? answer : undefined
+  const asked: unknown[] = []
+  const away = new Set<unknown>(['documents', 'broken', 'health'])
+  const invoke = async (_command: string, { id }: JsonRecord = {}) => {
+    asked.push(id)
+    if (away.has(id)) throw new TypeError('fetch failed')
+    return id === 'health' ? answer : undefined
   }
   const { session } = signInTo(deployment)
   const transport = createLoomwellTransport(session, {
     clock: time,
     bridge: { invoke },
-    webCommands: (_, command) => invoke(command),
+    webCommands: (_, command, args) => invoke(command, args),
   })
-  const ask = (command: string) => transport.runCommand(command, {})
+  const ask = (id: string) => transport.runCommand('schedules.get', { id })
   const askForHealth = () => ask('health').catch(() => undefined)
-  const wait = (command: string) =>
-    void readUntilAnswered(() => ask(command), new AbortController().signal, time)
+  const wait = (id: string) =>
+    void readUntilAnswered(() => ask(id), new AbortController().signal, time)
   for (let count = 0; count < 30; count += 1) wait('documents')
   await time.advance(20_000)
   away.delete('documents')
@@ -80,14 +81,14 @@ it.each([
   await askForHealth()
   expect(asked).toEqual(['health'])
   await time.advance(1000)
-  expect(asked.filter((command) => command === 'documents')).toHaveLength(30)
+  expect(asked.filter((id) => id === 'documents')).toHaveLength(30)
 
   wait('broken')
   for (let count = 0; count < 12; count += 1) {
     await askForHealth()
     await time.advance(5000)
   }
-  expect(asked.filter((command) => command === 'broken').length).toBeLessThan(8)
+  expect(asked.filter((id) => id === 'broken').length).toBeLessThan(8)
 })
 
 it('asks at once for what was lost on its way before the deployment came back', async () => {

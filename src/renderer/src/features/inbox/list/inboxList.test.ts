@@ -1,6 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { Connection } from '@renderer/services/session/connection'
 import {
   signInTo,
   testConnection,
@@ -87,12 +88,11 @@ it('reads every page of what is unread, and says nothing is unread only when it 
   const notes = [send('One'), send('Two'), send('Three')].map(({ id }) => id)
   const connection = testConnection(maria.session)
   const { runCommand } = connection.transport
-  const paged = {
+  const paged: Connection = {
     ...connection,
     transport: {
       ...connection.transport,
-      runCommand: (command: string, args: Record<string, unknown>, signal?: AbortSignal) =>
-        runCommand(command, { ...args, limit: 2 }, signal),
+      runCommand: (command, args, signal) => runCommand(command, { ...args, limit: 2 }, signal),
     },
   }
   const inbox = createInboxList(paged, 3)

@@ -1,7 +1,7 @@
 import { LW_ERROR_MARKER, type EventFrame, type PublicRoster } from '@shared/bridge'
 import { textOf, type JsonRecord } from '@shared/json/records'
 import { apiBaseUrl } from '@shared/loomwellProtocol'
-import { commandCalls, type CommandName } from '@shared/loomwellProtocol/commands'
+import { commandCalls, type CallName } from '@shared/loomwellProtocol/commands'
 import { systemClock } from '@shared/time/clock'
 import { createEventBus } from '@renderer/kit/lib/eventBus'
 import { createAuthClient } from '@renderer/services/loomwell/auth'
@@ -41,7 +41,7 @@ export interface TestDesktop {
   sendFrame(frame: EventFrame): void
 }
 
-const isCommandName = (name: string): name is CommandName => name in commandCalls
+const isCallName = (name: string): name is CallName => name in commandCalls
 
 export function createTestDesktop(): TestDesktop {
   const rosters = createEventBus<PublicRoster>('test:rosters')
@@ -99,7 +99,7 @@ export function createTestDesktop(): TestDesktop {
   /** Makes the request of any other command. */
   function send(command: string, args: JsonRecord, { baseUrl }: Entry) {
     if (command === 'loomwell_health') return fetchLoomwellHealth(direct(baseUrl))
-    if (!isCommandName(command)) throw new Error(`Unknown backend command: "${command}".`)
+    if (!isCallName(command)) throw new Error(`Unknown backend command: "${command}".`)
     return requestCommand(direct(baseUrl, textOf(args.accessToken)), command, args)
   }
 

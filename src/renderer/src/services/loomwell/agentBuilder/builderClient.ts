@@ -3,7 +3,7 @@ import { anything, flag, having, integer, listOf, oneOf } from '@shared/json/che
 import { isRecord, textOf } from '@shared/json/records'
 import { admit, withReadableRows } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import {
   isBuilderChat,
   sanitizeLegacyMessage,
@@ -72,7 +72,7 @@ const nextCursor = (answer: unknown): Page => ({
 
 export function createBuilderClient(transport: LoomwellTransport): BuilderClient {
   const askCommand = askOf(transport)
-  const ask = (action: string, args: object) =>
+  const ask = (action: ActionOf<'loomwell_builder_chat_'>, args: object) =>
     askCommand(`loomwell_builder_chat_${action}`, { ...args })
 
   return {

@@ -1,4 +1,4 @@
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import {
   parseEventPage,
   parseProposalDecisionResponse,
@@ -71,8 +71,11 @@ export interface BackgroundRunClient {
 export function createBackgroundRunClient({
   runCommand: call,
 }: Pick<LoomwellTransport, 'runCommand'>): BackgroundRunClient {
-  const onRun = async (action: string, runId: string, body?: object) =>
-    parseRun(await call(`loomwell_background_run_${action}`, { runId, body }))
+  const onRun = async (
+    action: ActionOf<'loomwell_background_run_'>,
+    runId: string,
+    body?: object,
+  ) => parseRun(await call(`loomwell_background_run_${action}`, { runId, body }))
 
   return {
     listBackgroundRuns: async (filter = {}) =>

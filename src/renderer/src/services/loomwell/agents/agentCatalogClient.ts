@@ -1,7 +1,7 @@
 import { anything, flag, having, listOf, nullable } from '@shared/json/checks'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import {
   isAgent,
   isAgentDraft,
@@ -63,10 +63,11 @@ export type AgentCatalogClient = ReturnType<typeof createAgentCatalogClient>
  */
 export function createAgentCatalogClient(transport: LoomwellTransport) {
   const askCommand = askOf(transport)
-  const ask = (action: string, args: object = {}) =>
+  const ask = (action: ActionOf<'loomwell_agent_'>, args: object = {}) =>
     askCommand(`loomwell_agent_${action}`, { ...args })
-  const changeState = (action: string) => async (selector: string, body: ExpectedAgent) =>
-    admit(await ask(action, { selector, body }), isAgent)
+  const changeState =
+    (action: ActionOf<'loomwell_agent_'>) => async (selector: string, body: ExpectedAgent) =>
+      admit(await ask(action, { selector, body }), isAgent)
 
   return {
     listAgents: async () =>

@@ -1,7 +1,7 @@
 import { anything, type Check } from '@shared/json/checks'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { askOf, requestOf } from '../requestCommand'
-import { LoomwellHttpError, type LoomwellTransport } from '../transport'
+import { LoomwellHttpError, type ActionOf, type LoomwellTransport } from '../transport'
 import {
   isAiProvider,
   isAutoReviewSettings,
@@ -21,10 +21,13 @@ export type AiProvidersClient = ReturnType<typeof createAiProvidersClient>
 /** The services whose models a deployment uses, and which model does which work. */
 export function createAiProvidersClient(transport: LoomwellTransport) {
   const ask = askOf(transport)
-  const askProvider = (action: string, args: object = {}) =>
+  const askProvider = (action: ActionOf<'loomwell_admin_ai_provider_'>, args: object = {}) =>
     ask(`loomwell_admin_ai_provider_${action}`, { ...args })
-  const askModel = async <T>(action: string, isSettings: Check<T>, args: object = {}) =>
-    admit(await ask(`loomwell_admin_ai_${action}`, { ...args }), isSettings)
+  const askModel = async <T>(
+    action: ActionOf<'loomwell_admin_ai_'>,
+    isSettings: Check<T>,
+    args: object = {},
+  ) => admit(await ask(`loomwell_admin_ai_${action}`, { ...args }), isSettings)
 
   const listAiProviders = async () =>
     admitRows(await askProvider('list'), anything)

@@ -9,7 +9,7 @@ import {
 import { isWebAddress } from '@shared/text/webAddress'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import { blobBytes } from '../uploads/form'
 import { downloadInPage } from './pageDownload'
 
@@ -60,7 +60,11 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
   const { apiBase, runCommandOr, fetchLoomwellFile } = transport
 
   /** A page asks for the same content by its path. */
-  const read = async (command: string, args: object, pathOnWeb: () => string) =>
+  const read = async (
+    command: ActionOf<'loomwell_fetch_knowledge_asset_blob'>,
+    args: object,
+    pathOnWeb: () => string,
+  ) =>
     assetOf(
       await runCommandOr(`loomwell_fetch_knowledge_asset_blob${command}`, { ...args }, async () =>
         fetchLoomwellFile(apiBase + pathOnWeb()),

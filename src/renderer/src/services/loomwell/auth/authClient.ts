@@ -1,4 +1,5 @@
 import type { JsonRecord } from '@shared/json/records'
+import type { CallName } from '@shared/loomwellProtocol/commands'
 import type { AuthResponse } from '../../session/authRecords'
 import { askOf } from '../requestCommand'
 import type { LoomwellTransport } from '../transport'
@@ -31,7 +32,7 @@ const SIGN_IN_REFUSAL = 'Signing in returned an unexpected response. Please try 
 
 export function createAuthClient(transport: LoomwellTransport): AuthClient {
   const ask = askOf(transport)
-  const signIn = async (command: string, args: JsonRecord, refusal = SIGN_IN_REFUSAL) =>
+  const signIn = async (command: CallName, args: JsonRecord, refusal = SIGN_IN_REFUSAL) =>
     parseAuthResponse(await ask(command, args), refusal)
 
   return {

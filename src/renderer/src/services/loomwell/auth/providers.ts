@@ -1,4 +1,5 @@
 import { type JsonRecord, recordOf, textOf } from '@shared/json/records'
+import type { CommandName } from '@shared/loomwellProtocol/commands'
 import { isWebAddress } from '@shared/text/webAddress'
 import type { AuthResponse } from '../../session/authRecords'
 import { InvalidAnswerError } from '../invalidAnswer'
@@ -24,7 +25,7 @@ export interface SignInProvider {
 
 interface ProviderCalls {
   label: string
-  desktopCommand: string
+  desktopCommand: CommandName
   /** The member of the answer that names the begun sign-in. */
   idName: string
   begin(transport: LoomwellTransport, inviteKey?: string): Promise<unknown>

@@ -2,7 +2,7 @@ import { anything, flag, having, listOf, nullable, text, type Checked } from '@s
 import { encodeIdentifier, uriQuery } from '@shared/loomwellProtocol'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import {
   isStoredVersion,
   normalizeDocumentVersion,
@@ -62,7 +62,7 @@ export function createHistoryClient({
   runCommand,
   fetchLoomwellJson,
 }: Pick<LoomwellTransport, 'runCommand' | 'fetchLoomwellJson'>): HistoryClient {
-  const ask = (action: string, args: object) =>
+  const ask = (action: ActionOf<'loomwell_knowledge_document_'>, args: object) =>
     runCommand(`loomwell_knowledge_document_${action}`, { ...args })
   const post = (path: string, jsonBody?: object) =>
     fetchLoomwellJson(path, { method: 'POST', jsonBody })

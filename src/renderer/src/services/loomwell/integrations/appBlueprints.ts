@@ -1,7 +1,7 @@
 import { having, text } from '@shared/json/checks'
 import { isWebAddress } from '@shared/text/webAddress'
 import { admit, admitRows, InvalidAnswerError } from '../invalidAnswer'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import {
   isAppBlueprint,
   isAppUsage,
@@ -31,7 +31,7 @@ export function createAppBlueprintClient(
   /** What a web page leaves to authorize an application. */
   page: Pick<Location, 'origin' | 'assign'> = window.location,
 ) {
-  const ask = (command: string, args: object = {}) =>
+  const ask = (command: ActionOf<'loomwell_admin_'>, args: object = {}) =>
     transport.runCommand(`loomwell_admin_${command}`, { ...args })
 
   async function getWorkspaceAppOAuthUrl(appKey: string, redirectUri: string) {

@@ -1,6 +1,6 @@
 import { flag, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
 import { admit, withReadableRows } from '../invalidAnswer'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 
 const isLevel = oneOf(['read_only', 'edit', 'full_control'])
 const isSubjectType = oneOf(['user', 'role'])
@@ -58,9 +58,9 @@ export interface DocumentAccessClient {
 export function createDocumentAccessClient({
   runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): DocumentAccessClient {
-  const ask = (action: string, args: object) =>
+  const ask = (action: ActionOf<'loomwell_knowledge_document_'>, args: object) =>
     runCommand(`loomwell_knowledge_document_${action}`, { ...args })
-  const change = async (action: string, args: object) => void (await ask(action, args))
+  const change = async (...command: Parameters<typeof ask>) => void (await ask(...command))
 
   return {
     getDocumentPermissions: async (path) =>

@@ -9,6 +9,7 @@ import {
   text,
   type Checked,
 } from '@shared/json/checks'
+import type { CommandName } from '@shared/loomwellProtocol/commands'
 import { CLIENT_ID } from '../clientId'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
@@ -86,7 +87,7 @@ export interface DocumentClient {
 export function createDocumentClient({
   runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): DocumentClient {
-  async function read(command: string, args: object, context?: ReadContext) {
+  async function read(command: CommandName, args: object, context?: ReadContext) {
     const answer = await runCommand(command, { ...args, ...readContextArgs(context) })
     const document = admit(answer, isDocument)
     return context?.companyWide ? { ...document, companyWide: true as const } : document

@@ -11,7 +11,7 @@ import {
 import { textOf } from '@shared/json/records'
 import { admit, InvalidAnswerError } from '../invalidAnswer'
 import { askOf } from '../requestCommand'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 
 const isSpaceRole = oneOf(['reader', 'writer', 'admin'])
 const isMember = having({ userId: text, role: isSpaceRole }, { email: nullable(text) })
@@ -108,11 +108,11 @@ export const knownSpaces = (transport: LoomwellTransport): readonly KnowledgeFol
 const hasFolders = having({}, { folders: nullable(listOf(anything)) })
 
 export function createSpacesClient(transport: LoomwellTransport): SpacesClient {
-  const ask = (action: string, args: object) =>
+  const ask = (action: ActionOf<'loomwell_knowledge_folder_'>, args: object) =>
     transport.runCommand(`loomwell_knowledge_folder_${action}`, { ...args })
 
-  async function change(action: string, args: object): Promise<KnowledgeFolder> {
-    const folder = normalizeKnowledgeFolder(await ask(action, args))
+  async function change(...command: Parameters<typeof ask>): Promise<KnowledgeFolder> {
+    const folder = normalizeKnowledgeFolder(await ask(...command))
     if (!folder) throw new InvalidAnswerError('The deployment sent no Space.')
     return folder
   }

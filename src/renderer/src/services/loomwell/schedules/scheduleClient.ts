@@ -1,7 +1,7 @@
 import { having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { admit, withReadableRows } from '../invalidAnswer'
-import type { LoomwellTransport } from '../transport'
+import type { ActionOf, LoomwellTransport } from '../transport'
 import type { Recurrence } from './recurrence'
 
 const isSchedule = having(
@@ -41,7 +41,7 @@ const hasSchedules = having({ schedules: listOf(isSchedule) })
 const hasSchedule = having({ schedule: isSchedule })
 
 export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'runCommand'>) {
-  const ask = (action: string, args: object, signal?: AbortSignal) =>
+  const ask = (action: ActionOf<'schedules.'>, args: object, signal?: AbortSignal) =>
     runCommand(`schedules.${action}`, { ...args }, signal)
 
   return {

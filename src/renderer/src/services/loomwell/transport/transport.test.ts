@@ -20,7 +20,8 @@ import {
 
 const onWeb: TransportPlatform = {
   clock: systemClock,
-  webCommands: (transport, command) => transport.fetchLoomwellJson(`/${command}`),
+  webCommands: (transport, command) =>
+    transport.fetchLoomwellJson(command.replace('loomwell_', '/')),
 }
 const onDesktop = (invoke: (command: string, args?: object) => unknown): TransportPlatform => ({
   ...onWeb,
@@ -41,7 +42,7 @@ describe('requests to a deployment', () => {
     const maria = session()
     const transport = createLoomwellTransport(maria, onWeb)
     maria.renewToken()
-    await transport.runCommand('health', {})
+    await transport.runCommand('loomwell_health', {})
     await transport.fetchLoomwellJson('/health', { isPublic: true })
     const sent = deployment.traffic.to('GET', '/v1/health').map(({ headers }) => headers)
     expect(sent.map(({ authorization }) => authorization)).toEqual(['Bearer token-1', undefined])
@@ -100,7 +101,7 @@ describe('requests to a deployment', () => {
       [
         transport.fetchLoomwellJson('/agents'),
         transport.fetchLoomwellForm('/pictures', new FormData()),
-        inProgram.runCommand('loomwell_x', {}),
+        inProgram.runCommand('schedules.get', {}),
       ].map((request) =>
         request.then(
           () => null,
@@ -130,7 +131,7 @@ describe('requests to a deployment', () => {
     const late = await Promise.allSettled([
       transport.fetchLoomwellJson('/health'),
       transport.fetchLoomwellForm('/files', new FormData()),
-      transport.runCommand('health', {}),
+      transport.runCommand('loomwell_health', {}),
     ])
     expect(late).toMatchObject(Array(3).fill({ reason: { name: 'AbortError' } }))
     expect(deployment.traffic.requests).toHaveLength(sent)
@@ -194,8 +195,8 @@ describe('commands of a window of the program', () => {
       testSession('https://a.example/v1'),
       onDesktop((...call) => sent.push(call)),
     )
-    await transport.runCommand('loomwell_x', { accessToken: 'token of before', id: 7 })
-    expect(sent).toEqual([['loomwell_x', { accessToken: 'token-0', id: 7 }]])
+    await transport.runCommand('schedules.get', { accessToken: 'token of before', id: 7 })
+    expect(sent).toEqual([['schedules.get', { accessToken: 'token-0', id: 7 }]])
   })
 
   it('end for a caller who stops waiting, whatever the main process does', async () => {
@@ -203,13 +204,13 @@ describe('commands of a window of the program', () => {
     const maria = testSession('https://a.example/v1')
     const transport = createLoomwellTransport(maria, onDesktop(never))
     const aborted = { name: 'AbortError', message: 'Aborted' }
-    const answer = transport.runCommand('loomwell_x', {}, caller.signal)
+    const answer = transport.runCommand('schedules.get', {}, caller.signal)
     caller.abort()
     await expect(answer).rejects.toMatchObject(aborted)
-    await expect(transport.runCommand('loomwell_x', {}, caller.signal)).rejects.toMatchObject(
+    await expect(transport.runCommand('schedules.get', {}, caller.signal)).rejects.toMatchObject(
       aborted,
     )
-    const other = transport.runCommand('loomwell_x', {})
+    const other = transport.runCommand('schedules.get', {})
     maria.end()
     await expect(other).rejects.toMatchObject(aborted)
   })
@@ -220,7 +221,7 @@ describe('commands of a window of the program', () => {
       testSession('https://a.example/v1'),
       onDesktop(() => ({ __LWE__: JSON.stringify(failure) })),
     )
-    await expect(transport.runCommand('loomwell_x', {})).rejects.toMatchObject({
+    await expect(transport.runCommand('schedules.get', {})).rejects.toMatchObject({
       message: 'not_found: Not found',
       code: 'not_found',
       httpStatus: 404,

@@ -15,7 +15,7 @@ import {
   type JsonRequestHooks,
   readBytes,
 } from '@shared/loomwellProtocol'
-import { changesPages } from '@shared/loomwellProtocol/commands'
+import { changesPages, type CommandName } from '@shared/loomwellProtocol/commands'
 import type { Session } from '@shared/session'
 import type { Clock } from '@shared/time/clock'
 import { firstPaint } from '@renderer/kit/lib/firstScreen'
@@ -65,10 +65,10 @@ interface FormOptions {
 export interface LoomwellTransport {
   readonly apiBase: string
   /** Runs a named command in the main process, on the web by the routes of the web page. */
-  runCommand(command: string, args: JsonRecord, signal?: AbortSignal): Promise<unknown>
+  runCommand(command: CommandName, args: JsonRecord, signal?: AbortSignal): Promise<unknown>
   /** The same for a service that knows itself how a web page does the work. */
   runCommandOr(
-    command: string,
+    command: CommandName,
     args: JsonRecord,
     webInvoke: () => Promise<unknown>,
     signal?: AbortSignal,
@@ -87,6 +87,12 @@ export type WebCommands = (
   args: JsonRecord,
   signal?: AbortSignal,
 ) => Promise<unknown>
+
+/** How the names of commands go on after this beginning. */
+export type ActionOf<
+  Beginning extends string,
+  Name = CommandName,
+> = Name extends `${Beginning}${infer Action}` ? Action : never
 
 export interface TransportPlatform {
   /** Absent on the web. */
@@ -215,7 +221,7 @@ const isAway = (failure: unknown) =>
 
 async function askMainProcess(
   bridge: Pick<LoomwellBridge, 'invoke'>,
-  command: string,
+  command: CommandName,
   args: JsonRecord,
 ): Promise<unknown> {
   let reply: unknown

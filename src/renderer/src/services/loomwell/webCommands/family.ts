@@ -1,5 +1,10 @@
 import type { JsonRecord } from '@shared/json/records'
-import { commandCalls, type CommandCall, type CommandName } from '@shared/loomwellProtocol/commands'
+import {
+  commandCalls,
+  type CallName,
+  type CommandCall,
+  type CommandName,
+} from '@shared/loomwellProtocol/commands'
 import { sendCall } from '../requestCommand'
 import type { LoomwellTransport, WebCommands } from '../transport'
 
@@ -26,9 +31,9 @@ interface FamilyRules {
   readonly refusal: string
   readonly rules?: WebRules
   /** Rules of single commands; they win over those of the family. */
-  readonly differences?: { readonly [Name in CommandName]?: WebRules }
+  readonly differences?: { readonly [Name in CallName]?: WebRules }
   /** Commands that are more than a call of the shared table. */
-  readonly others?: Readonly<Record<string, WebCommand>>
+  readonly others?: { readonly [Name in CommandName]?: WebCommand }
 }
 
 /** The commands of one kind on a web page. Whatever it does not know is refused without a request. */
@@ -44,12 +49,13 @@ export function commandFamily({
   others = {},
 }: FamilyRules): CommandFamily {
   const differing: Readonly<Record<string, WebRules | undefined>> = differences
+  const own: Readonly<Record<string, WebCommand | undefined>> = others
   const calls: Readonly<Record<string, CommandCall | undefined>> = commandCalls
 
   // Found when it is run: a window of the program starts with this code, too, and runs none.
   function find(command: string): WebCommand | undefined {
     const call = names.test(command) ? calls[command] : undefined
-    return others[command] ?? (call && sending({ ...call, ...rules, ...differing[command] }))
+    return own[command] ?? (call && sending({ ...call, ...rules, ...differing[command] }))
   }
   const run: WebCommands = async (transport, command, args, signal) => {
     const webCommand = find(command)

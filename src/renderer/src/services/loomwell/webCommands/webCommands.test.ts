@@ -46,7 +46,7 @@ const transport = () =>
     webCommands: runWebCommand,
   })
 const run = (command: string, args: JsonRecord, signal?: AbortSignal) =>
-  transport().runCommand(command, args, signal)
+  runWebCommand(transport(), command, args, signal)
 
 /** Commands that a page sends otherwise than the main process; all others go out alike. */
 // prettier-ignore

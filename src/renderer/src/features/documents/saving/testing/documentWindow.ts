@@ -1,6 +1,7 @@
 import type { SampleDeployment } from '@loomwell/sample-deployment'
 import type { TestClock } from '@shared/testing/testClock'
 import { createDocumentClient } from '@renderer/services/loomwell/knowledge/documentClient'
+import { runWebCommand } from '@renderer/services/loomwell/webCommands'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { connectAsPage, signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { type DocumentFormat, pageText } from '../documentFormat'
@@ -33,7 +34,7 @@ export async function openWindow(
     drafts,
     clock,
     webCommands: (_transport, command, args) =>
-      requests.hold(() => sender.runCommand(command, args)),
+      requests.hold(() => runWebCommand(sender, command, args)),
   })
   const read = () => createDocumentClient(sender).readDocument(path)
   const sessions = saveSessionsOf(connection)
