@@ -182,6 +182,14 @@ it('keeps what a failure left behind, and writes it when the deployment is back'
   expect(session.text()).toBe('kept')
   await clock.advance(60_000)
   await expect.poll(stored).toBe('kept')
+
+  // A colleague takes back what came after it: that is no late arrival of the own text.
+  session.edit('kept on')
+  await session.save()
+  colleagueWrites('kept')
+  session.edit('kept on and on')
+  expect(await session.save()).toBe(false)
+  expect(stored()).toBe('kept')
 })
 
 it('goes on after an editor that could not write its text out', async () => {
