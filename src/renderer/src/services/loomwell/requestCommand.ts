@@ -48,14 +48,24 @@ export async function requestCommand(
 export const askOf = (transport: LoomwellTransport) => (command: CallName, args: JsonRecord) =>
   transport.runCommandOr(command, args, () => requestCommand(transport, command, args))
 
+/** The names of the identifiers in a path. */
+type IdsOf<Call> = Call extends `${string}{${infer Id}}${infer Rest}`
+  ? (Id extends `${infer Name}:${string}` ? Name : Id) | IdsOf<Rest>
+  : never
+
 /**
  * Makes the REST calls that no command stands for, from the page itself. They name their identifiers as
  * commands do: `request('GET /access/roles/{roleId}', { roleId })`.
  */
 export const requestOf =
   (transport: LoomwellTransport, always?: RequestOptions) =>
-  (call: CommandCall['call'], ids: JsonRecord = {}, body?: unknown, options?: RequestOptions) =>
-    sendCall(transport, { call, body: () => body }, ids, {
+  <Call extends CommandCall['call']>(
+    call: Call,
+    ids?: Readonly<Record<IdsOf<Call>, unknown>>,
+    body?: unknown,
+    options?: RequestOptions,
+  ) =>
+    sendCall(transport, { call, body: () => body }, ids ?? {}, {
       encodeName: encodeURIComponent,
       ...always,
       ...options,
