@@ -1,0 +1,36 @@
+import type { Page } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { freshWebSite } from './freshWebSite'
+
+const site = freshWebSite()
+/** In a browser of its own, which the next test doesn't get. */
+const enter = (path: string) => site.enter(path, { isNew: true })
+
+/** What lies outside the window at its right. Nobody can scroll there but in tables and rows of tabs. */
+const controlsOutside = (page: Page) =>
+  page.evaluate<string[]>(`
+    [...document.querySelectorAll('button, a, input, textarea, select, h1, h2')]
+      .filter((each) => each.checkVisibility({ visibilityProperty: true }))
+      .filter((each) => !each.closest('table, .tabs-list'))
+      .filter((each) => each.getBoundingClientRect().right > innerWidth)
+      .map((each) => each.ariaLabel ?? each.textContent)`)
+
+it('fits a small window whose text is four times as large, and scrolls only up and down', async () => {
+  const page = await enter('/schedules')
+  await page.setViewportSize({ width: 320, height: 200 })
+  await page.getByRole('button', { name: /^Launch overview/ }).click()
+  await page.getByRole('button', { name: 'Edit schedule' }).click()
+  await page.getByRole('button', { name: 'Save changes' }).waitFor()
+  expect(await controlsOutside(page)).toEqual([])
+
+  for (const [path, control] of [
+    ['/settings?section=account', 'Save Account'],
+    ['/workflows', 'New workflow'],
+    ['/agents', 'Clear builder chat'],
+  ] as const) {
+    await page.goto(site.deployment.origin + path)
+    await page.getByRole('button', { name: control }).waitFor()
+    expect(await controlsOutside(page), path).toEqual([])
+    expect(await page.evaluate('document.scrollingElement.scrollWidth'), path).toBe(320)
+  }
+})
