@@ -34,3 +34,15 @@ it('fits a small window whose text is four times as large, and scrolls only up a
     expect(await page.evaluate('document.scrollingElement.scrollWidth'), path).toBe(320)
   }
 })
+
+it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {
+  const page = await enter('/settings?section=chat')
+  await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
+  const toggle = page.getByRole('button', { name: 'Show thinking' })
+  await toggle.hover()
+  const before = await toggle.screenshot()
+  const state = await toggle.getAttribute('aria-pressed')
+  await toggle.click()
+  await expect.poll(() => toggle.getAttribute('aria-pressed')).not.toBe(state)
+  expect(before.equals(await toggle.screenshot())).toBe(false)
+})
