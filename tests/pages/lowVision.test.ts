@@ -46,3 +46,15 @@ it('shows whether a switch is on in the few colours that people have chosen for 
   await expect.poll(() => toggle.getAttribute('aria-pressed')).not.toBe(state)
   expect(before.equals(await toggle.screenshot())).toBe(false)
 })
+
+it('follows the text size of the browser', async () => {
+  const page = await enter('/settings?section=general')
+  const heading = page.getByRole('heading', { name: 'Appearance' })
+  const height = async () => (await heading.boundingBox())?.height ?? 0
+  const usual = await height()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.setFontSizes', { fontSizes: { standard: 24 } })
+  await page.reload()
+  await heading.waitFor()
+  expect(await height()).toBeCloseTo(usual * 1.5, 0)
+})

@@ -19,9 +19,13 @@ export function storeFontSize(size: FontSize): boolean {
   return getStoredFontSize() === size
 }
 
+/** How much larger than usual people want the text of every page, by the settings of their browser. */
+const browserScale = () =>
+  Math.max(1, Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16 || 1)
+
 /** The program scales its window; a browser page scales itself. */
 export function applyFontSize(size: FontSize, app?: Pick<LoomwellBridge['app'], 'setTextScale'>) {
-  const scale = SCALES[size]
+  const scale = app ? SCALES[size] : SCALES[size] * browserScale()
   const { style } = document.documentElement
   // The height of the window, "100vh", grows along.
   style.setProperty('--page-zoom', String(scale))
