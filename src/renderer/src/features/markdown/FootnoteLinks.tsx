@@ -1,8 +1,9 @@
 import { useContext } from 'react'
+import { wantsLessMotion } from '@renderer/kit/lib/wantsLessMotion'
 import { FootnoteOrder } from './surface'
 
 const show = (element: Element | undefined) =>
-  element?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  element?.scrollIntoView({ block: 'nearest', behavior: wantsLessMotion() ? 'auto' : 'smooth' })
 
 const inMessage = (element: Element, selector: string): Element[] =>
   Array.from(element.closest('.message-content')?.querySelectorAll(selector) ?? [])

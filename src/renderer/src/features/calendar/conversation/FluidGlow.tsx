@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { wantsLessMotion } from '@renderer/kit/lib/wantsLessMotion'
 import { createNoise, drawGlow } from './drawGlow'
 
 export type GlowMode = 'rest' | 'hover' | 'listening' | 'working'
@@ -30,8 +31,7 @@ export function FluidGlow({ mode, level }: FluidGlowProps) {
     const draw = () =>
       drawGlow(context, SIZE, noise, { time: time.current, voice, strength: STRENGTH[mode] })
     draw()
-    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-    if (isStill || mode === 'rest' || mode === 'hover') return
+    if (wantsLessMotion() || mode === 'rest' || mode === 'hover') return
 
     let last = performance.now()
     function next(now: number) {

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLocation } from '@renderer/kit/router/Router'
+import { wantsLessMotion } from '@renderer/kit/lib/wantsLessMotion'
 import type { AppEntry } from './appEntries'
 
 /** What marks a row in the list: its name in links, and whether somebody was sent to it. */
@@ -30,7 +31,7 @@ export function useSoughtRow(isShown: boolean): (key: string) => RowPlace {
   useEffect(() => {
     if (!sought || !isShown) return
     const row = document.querySelector(`[data-connector-key="${CSS.escape(sought)}"]`)
-    row?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    row?.scrollIntoView({ behavior: wantsLessMotion() ? 'auto' : 'smooth', block: 'center' })
   }, [sought, isShown])
 
   return (key) => ({

@@ -10,6 +10,7 @@ import { useClock } from '@renderer/kit/controls/useClock'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
 import { usePlatform } from '@renderer/services/session/platform'
+import { wantsLessMotion } from '@renderer/kit/lib/wantsLessMotion'
 import type { InboxList } from './createInboxList'
 import { NotificationCard, type OpenNotification } from './NotificationCard'
 import './NotificationList.css'
@@ -178,7 +179,7 @@ function useGlide(list: RefObject<HTMLElement | null>, order: unknown) {
       return { entry, id: entry.dataset['notification'] ?? '', top: entry.offsetTop, isInSight }
     })
     places.current = new Map(now.map(({ id, top }) => [id, top]))
-    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return
+    if (wantsLessMotion()) return
     for (const { entry, id, top, isInSight } of now) {
       const from = before.get(id)
       if (!isInSight || from === undefined || from === top) continue
