@@ -1,4 +1,6 @@
+import { rm } from 'node:fs/promises'
 import { syncBuiltinESMExports } from 'node:module'
+import { join } from 'node:path'
 import timers from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import type { HostWindow } from '@loomwell/desktop-host'
@@ -32,6 +34,13 @@ async function replaceWindow() {
 }
 
 const hasClosed = (one: HostWindow) => new Promise<void>((resolve) => one.onClosed(resolve))
+
+it('opens windows although the browser of another computer has taken the marks of this one away', async () => {
+  const profile = join(test.directory, 'browser')
+  for (const mark of ['SingletonLock', 'SingletonSocket']) await rm(join(profile, mark))
+  const other = await test.openWindow()
+  other.close()
+})
 
 it.each([
   ['a script that navigates', `location.href = 'https://example.com/a'`, 'https://example.com/a'],

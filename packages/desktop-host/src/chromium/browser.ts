@@ -5,7 +5,7 @@ import type { WindowSize } from '../host'
 import { findBrowser } from './executable'
 import { browserFlags } from './flags'
 import { findFrame, type WindowFrame } from './frame'
-import { handOver, startBrowserProcess, type BrowserProcess } from './process'
+import { findSocket, handOver, startBrowserProcess, type BrowserProcess } from './process'
 import { withPatience } from '../patience'
 import { createPageTheme, type PageTheme } from './pageTheme'
 import { isNewProfile, makePassingProfile, prepareProfile } from './profile'
@@ -95,6 +95,8 @@ export function createBrowser(options: BrowserOptions): Browser {
   let isClosing = false
   /** What runs. Its file may have gone since, and it opens windows all the same. */
   let program = ''
+  /** Where it hears of windows to open. */
+  let socket: string | null = null
   let ahead: { kind: string; window: Promise<OpenedWindow> } | null = null
   const opening = new Set<Promise<unknown>>()
   let unseen: Promise<unknown> = Promise.resolve()
@@ -149,7 +151,9 @@ export function createBrowser(options: BrowserOptions): Browser {
     // Started with a window, the browser would end with its last one.
     const allFlags = [...flags(), '--no-startup-window']
     program = executable()
-    return startBrowserProcess(program, allFlags, { isDark, greet: takePages })
+    const started = await startBrowserProcess(program, allFlags, { isDark, greet: takePages })
+    socket = findSocket(options.profileDirectory())
+    return started
   }
 
   /** From now on each new page comes here first, and waits. */
@@ -217,7 +221,7 @@ export function createBrowser(options: BrowserOptions): Browser {
       const failed = new Promise<never>((_resolve, reject) => {
         stopWatching = protocol.browser.onEnded(() => reject(new Error('The browser ended.')))
         const launch = { executable: program, flags: [...flags(), app, ...sizeFlag] }
-        handOver(options.profileDirectory(), launch, protocol).catch(reject)
+        handOver(socket, launch, protocol).catch(reject)
       })
       const ask = () => protocol.browser.send('Browser.getVersion')
       const window = Promise.race([opened, failed])

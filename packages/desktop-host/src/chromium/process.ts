@@ -101,13 +101,25 @@ export interface Launch {
   flags: readonly string[]
 }
 
+/**
+ * Where the running browser listens to later launches; on Windows it does elsewhere. To be asked right after its start:
+ * a browser on another computer that wakes up with the same home folder takes this mark away.
+ */
+export function findSocket(profileDirectory: string): string | null {
+  try {
+    return readlinkSync(join(profileDirectory, 'SingletonSocket'))
+  } catch {
+    return null
+  }
+}
+
 /** Has the running browser do what a later launch with the same profile asks for. */
 export async function handOver(
-  profileDirectory: string,
+  socket: string | null,
   launch: Launch,
   { browser }: ProtocolConnection,
 ): Promise<void> {
-  if (await tellRunning(profileDirectory, launch)) return
+  if (socket && (await tellRunning(socket, launch))) return
   const child = spawn(launch.executable, launch.flags, { stdio: 'ignore', detached: true })
   // With nobody to hand over to it would become a browser itself, and keep the profile from every other.
   const stopWatching = browser.onEnded(() => child.kill('SIGKILL'))
@@ -117,14 +129,11 @@ export async function handOver(
 
 /**
  * A later launch would say just this to the running browser, and end. Saying it ourselves saves the process.
- * Returns whether the browser has understood; on Windows it listens elsewhere.
+ * Returns whether the browser has understood.
  */
-async function tellRunning(
-  profileDirectory: string,
-  { executable, flags }: Launch,
-): Promise<boolean> {
+async function tellRunning(path: string, { executable, flags }: Launch): Promise<boolean> {
   try {
-    const socket = connect(readlinkSync(join(profileDirectory, 'SingletonSocket')))
+    const socket = connect(path)
     socket.setTimeout(CLOSE_TIMEOUT_MS, () => socket.destroy())
     socket.end(['START', '/', executable, ...flags].join('\0'))
     return (await text(socket)) === 'ACK'
