@@ -93,6 +93,17 @@ export function createApplication(options: ApplicationOptions): Application {
     void end(exitCode)
   }
 
+  function quit() {
+    let isPrevented = false
+    const request = {
+      prevent() {
+        isPrevented = true
+      },
+    }
+    quitRequested.emit(request)
+    if (!isPrevented) endOnce()
+  }
+
   /** The system ends the program, or a terminal does: nobody is there to answer a question. */
   function endOnSignal() {
     if (isEnding) options.exit(1, true)
@@ -134,9 +145,13 @@ export function createApplication(options: ApplicationOptions): Application {
     // Links arrive as launch arguments, of the first launch or of a later one.
     onOpenLink: () => () => {},
     async lockSingleInstance(onSecondLaunch) {
-      lock = lockInstance(dataDirectory(), launchArguments, (later) => {
+      const followLaunch = (later: string[]) => {
         if (isEnding) nextLaunch = later
         else if (!later.includes(HIDDEN)) onSecondLaunch(later)
+      }
+      lock = lockInstance(dataDirectory(), launchArguments, followLaunch, () => {
+        if (!isEnding) quit()
+        return isEnding
       })
       return (await lock) !== null && !isEnding
     },
@@ -148,16 +163,7 @@ export function createApplication(options: ApplicationOptions): Application {
 
     isReplaced: () => options.isPackaged && ownFile() !== ownFileAtStart,
 
-    quit() {
-      let isPrevented = false
-      const request = {
-        prevent() {
-          isPrevented = true
-        },
-      }
-      quitRequested.emit(request)
-      if (!isPrevented) endOnce()
-    },
+    quit,
     onQuitRequest: quitRequested.add,
     onShutdown(run) {
       const entry = { run }

@@ -42,7 +42,7 @@ export interface HostApp {
   onOpenLink(listener: (url: string) => void): Unsubscribe
   /**
    * False when another instance runs, which gets this launch's arguments, and when the program was ended
-   * meanwhile.
+   * meanwhile. One on another computer with the same home folder is asked to quit first; rejects when it goes on.
    */
   lockSingleInstance(onSecondLaunch: (launchArguments: string[]) => void): Promise<boolean>
   onActivate(listener: () => void): Unsubscribe

@@ -5,6 +5,7 @@ import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
+import { fetchFromOtherComputer, stayHere, type Place } from './otherComputers'
 
 export interface InstanceLock {
   release(): Promise<void>
@@ -15,20 +16,26 @@ const isWindows = process.platform === 'win32'
 /**
  * Whoever listens on the socket of a data directory is the program's one instance. A later launch
  * finds it there, hands over its arguments and gets null. Sockets of crashed programs refuse
- * connections and are cleared away.
+ * connections and are cleared away, and so are those of other computers once the program has left there: `leave` ends
+ * it here for them, and returns whether it does.
  */
 export async function lockInstance(
   dataDirectory: string,
   launchArguments: readonly string[],
   onSecondLaunch: (launchArguments: string[]) => void,
+  leave: () => boolean,
 ): Promise<InstanceLock | null> {
   // At once, here and below: the first window waits for it.
   mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
   const path = isWindows ? pipeName(dataDirectory) : join(dataDirectory, 'instance')
   for (;;) {
     const server = await listen(path, onSecondLaunch)
-    if (server) return { release: () => close(server, path) }
+    if (server) {
+      const place = stayHere(dataDirectory, leave)
+      return { release: () => close(server, path, place) }
+    }
     if (await handOver(path, launchArguments)) return null
+    await fetchFromOtherComputer(dataDirectory)
     await clearAway(path)
   }
 }
@@ -98,11 +105,13 @@ async function clearAway(path: string): Promise<void> {
   }
 }
 
-async function close(server: Server, path: string): Promise<void> {
-  if (!isWindows) {
+async function close(server: Server, path: string, place: Place): Promise<void> {
+  if (!isWindows && place.isHere()) {
     await rm(path, { force: true }).catch(() => {
       // The program may not write there any more. Its next start finds nobody behind the socket.
     })
   }
   server.close()
+  // Last, for another computer may wait for it.
+  place.forget()
 }

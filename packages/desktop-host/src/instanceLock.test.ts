@@ -1,0 +1,71 @@
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { lockInstance } from './instanceLock'
+
+const here = vi.hoisted(() => ({ computer: '' }))
+vi.mock('node:os', async (original) => ({
+  ...(await original<object>()),
+  hostname: () => here.computer,
+}))
+
+let home = ''
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'home-'))
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+    rmSync(home, { recursive: true })
+  })
+})
+
+const startOn = (computer: string, leave = () => false) => {
+  here.computer = computer
+  return lockInstance(home, [], () => {}, leave)
+}
+
+/** Nobody answers behind the socket of another computer. */
+function cutOff() {
+  rmSync(join(home, 'instance'))
+  writeFileSync(join(home, 'instance'), '')
+}
+
+it('goes over to another computer with the same home as soon as the first one has ended', async () => {
+  let isWanted = false
+  const first = await startOn('office', () => (isWanted = true))
+  cutOff()
+  let isOpen = false
+  const second = startOn('lab').then((lock) => {
+    isOpen = true
+    return lock
+  })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([isWanted, isOpen]).toEqual([true, false])
+  await first?.release()
+  await (await second)?.release()
+  expect(readdirSync(home)).toEqual([])
+})
+
+it('stays where it has to go on, and says so elsewhere', async () => {
+  const first = await startOn('office')
+  cutOff()
+  const refusal = expect(startOn('lab')).rejects.toThrow('“office”')
+  await vi.advanceTimersByTimeAsync(3000)
+  await refusal
+  await first?.release()
+})
+
+it('waits for no computer that is silent, and keeps its place when that one wakes up', async () => {
+  const leave = vi.fn(() => true)
+  const asleep = await startOn('office', leave)
+  cutOff()
+  vi.setSystemTime(Date.now() + 120_000)
+  const second = await startOn('lab')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(leave).toHaveBeenCalled()
+  await asleep?.release()
+  expect(existsSync(join(home, 'instance'))).toBe(true)
+  expect(await startOn('lab')).toBeNull()
+  await second?.release()
+})
