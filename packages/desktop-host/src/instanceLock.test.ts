@@ -12,11 +12,12 @@ vi.mock('node:os', async (original) => ({
 
 let home = ''
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'home-'))
+  const folder = mkdtempSync(join(tmpdir(), 'home-'))
+  home = folder
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   onTestFinished(() => {
     vi.useRealTimers()
-    rmSync(home, { recursive: true })
+    rmSync(folder, { recursive: true })
   })
 })
 
@@ -30,6 +31,14 @@ function cutOff() {
   rmSync(join(home, 'instance'))
   writeFileSync(join(home, 'instance'), '')
 }
+
+it('hands later launches over from a home folder however long its name is', async () => {
+  home = join(home, 'department-of-physics/'.repeat(8))
+  const first = await startOn('office')
+  expect(await startOn('office')).toBeNull()
+  await first?.release()
+  expect(readdirSync(home)).toEqual([])
+})
 
 it('goes over to another computer with the same home as soon as the first one has ended', async () => {
   let isWanted = false

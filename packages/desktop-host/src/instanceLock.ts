@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { linkSync, mkdirSync, rmSync } from 'node:fs'
+import { linkSync, mkdirSync, openSync, rmSync } from 'node:fs'
 import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
@@ -27,7 +27,7 @@ export async function lockInstance(
 ): Promise<InstanceLock | null> {
   // At once, here and below: the first window waits for it.
   mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
-  const path = isWindows ? pipeName(dataDirectory) : join(dataDirectory, 'instance')
+  const path = isWindows ? pipeName(dataDirectory) : join(shorten(dataDirectory), 'instance')
   for (;;) {
     const server = await listen(path, onSecondLaunch)
     if (server) {
@@ -43,6 +43,10 @@ export async function lockInstance(
 /** Windows drops a pipe with its last listener, so none is ever left behind. */
 const pipeName = (dataDirectory: string) =>
   `\\\\.\\pipe\\${createHash('sha256').update(dataDirectory).digest('hex')}`
+
+/** A socket takes no path of more than 107 bytes, and many a home folder has 60. The handle stays open while we run. */
+const shorten = (directory: string) =>
+  process.platform === 'linux' ? `/proc/self/fd/${openSync(directory, 'r')}` : directory
 
 /** The finished socket is linked to its name, which fails when the name is taken: two launches never both win. */
 async function listen(
