@@ -113,6 +113,13 @@ it('leaves nothing when it is killed, and starts again at once', async () => {
   await eventually(async () => expect(await processes()).toEqual([]))
 })
 
+it('starts where the folder for passing files is missing', async () => {
+  const first = start(program(directory, pages), { TMPDIR: '/nonexistent' })
+  await first.says('open')
+  first.kill('SIGTERM')
+  await first.ended
+})
+
 it('ends with its display, and leaves nothing', async () => {
   vi.stubEnv('DISPLAY', '')
   const ownDisplay = await openDisplay()

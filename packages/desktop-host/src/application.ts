@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { statSync } from 'node:fs'
+import { accessSync, constants, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -43,10 +43,24 @@ function applicationData(): string {
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
 }
 
+/**
+ * Some computers of a network lack the folder for passing files that is named for all of them. The browser would not
+ * start, but does with the usual one.
+ */
+function ensureTemporaryFolder() {
+  const { TMPDIR } = process.env
+  try {
+    if (TMPDIR) accessSync(TMPDIR, constants.W_OK | constants.X_OK)
+  } catch {
+    delete process.env.TMPDIR
+  }
+}
+
 export function createApplication(options: ApplicationOptions): Application {
   const quitRequested = createListeners<[request: { prevent(): void }]>()
   const ended: (() => void)[] = []
   const shutdown = new Set<{ run: () => void | Promise<void> }>()
+  ensureTemporaryFolder()
   let directory: string | null = null
   let lock: Promise<InstanceLock | null> | null = null
   let isEnding = false
