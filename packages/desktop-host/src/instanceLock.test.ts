@@ -40,6 +40,13 @@ it('hands later launches over from a home folder however long its name is', asyn
   expect(readdirSync(home)).toEqual([])
 })
 
+// Root may read everything.
+it.skipIf(process.getuid?.() === 0)('touches nothing where a file is another user’s', async () => {
+  writeFileSync(join(home, 'drafts.json'), '{}', { mode: 0 })
+  await expect(startOn('office')).rejects.toThrow('drafts.json')
+  expect(readdirSync(home)).toEqual(['drafts.json'])
+})
+
 it('goes over to another computer with the same home as soon as the first one has ended', async () => {
   let isWanted = false
   const first = await startOn('office', () => (isWanted = true))

@@ -1,6 +1,15 @@
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { linkSync, mkdirSync, openSync, rmSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  rmSync,
+} from 'node:fs'
 import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
@@ -27,6 +36,7 @@ export async function lockInstance(
 ): Promise<InstanceLock | null> {
   // At once, here and below: the first window waits for it.
   mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
+  checkFiles(dataDirectory)
   const path = isWindows ? pipeName(dataDirectory) : join(shorten(dataDirectory), 'instance')
   for (;;) {
     const server = await listen(path, onSecondLaunch)
@@ -37,6 +47,23 @@ export async function lockInstance(
     if (await handOver(path, launchArguments)) return null
     await fetchFromOtherComputer(dataDirectory)
     await clearAway(path)
+  }
+}
+
+/** Files of another user would look like none, and make way for new ones. */
+function checkFiles(directory: string) {
+  const { R_OK, W_OK, X_OK } = constants
+  for (const entry of readdirSync(directory, { withFileTypes: true })) {
+    const path = join(directory, entry.name)
+    try {
+      accessSync(path, entry.isDirectory() ? R_OK | W_OK | X_OK : R_OK)
+    } catch (cause) {
+      // It may lead to a disk that is not there.
+      if (!existsSync(path)) continue
+      throw new Error(`It may not use ${path}. After a restore, that may belong to another user.`, {
+        cause,
+      })
+    }
   }
 }
 
