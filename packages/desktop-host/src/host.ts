@@ -42,7 +42,8 @@ export interface HostApp {
   onOpenLink(listener: (url: string) => void): Unsubscribe
   /**
    * False when another instance runs, which gets this launch's arguments, and when the program was ended
-   * meanwhile. One on another computer with the same home folder is asked to quit first; rejects when it goes on.
+   * meanwhile. One on another computer with the same home folder is asked to quit first; rejects when it goes on. A
+   * hidden launch leaves it alone, and is told false.
    */
   lockSingleInstance(onSecondLaunch: (launchArguments: string[]) => void): Promise<boolean>
   onActivate(listener: () => void): Unsubscribe

@@ -1,8 +1,10 @@
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { lockInstance } from './instanceLock'
+import { HIDDEN } from './platform'
 
 const here = vi.hoisted(() => ({ computer: '' }))
 vi.mock('node:os', async (original) => ({
@@ -14,16 +16,24 @@ let home = ''
 beforeEach(() => {
   const folder = mkdtempSync(join(tmpdir(), 'home-'))
   home = folder
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => {
     vi.useRealTimers()
     rmSync(folder, { recursive: true })
   })
 })
 
-const startOn = (computer: string, leave = () => false) => {
+const startOn = (computer: string, leave = () => false, launchArguments: string[] = []) => {
   here.computer = computer
-  return lockInstance(home, [], () => {}, leave)
+  return lockInstance(home, launchArguments, () => {}, leave)
+}
+
+/** Lets running programs find out whether they are wanted elsewhere. */
+async function look(isDone = () => true) {
+  do {
+    vi.advanceTimersByTime(3000)
+    await sleep(50)
+  } while (!isDone())
 }
 
 /** Nobody answers behind the socket of another computer. */
@@ -56,32 +66,53 @@ it('goes over to another computer with the same home as soon as the first one ha
     isOpen = true
     return lock
   })
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([isWanted, isOpen]).toEqual([true, false])
+  await look(() => isWanted)
+  expect(isOpen).toBe(false)
   await first?.release()
   await (await second)?.release()
   expect(readdirSync(home)).toEqual([])
 })
 
-it('stays where it has to go on, and says so elsewhere', async () => {
-  const first = await startOn('office')
+it('asks once, stays where it has to go on, and says so elsewhere', async () => {
+  const leave = vi.fn(() => false)
+  const first = await startOn('office', leave)
   cutOff()
   const refusal = expect(startOn('lab')).rejects.toThrow('“office”')
-  await vi.advanceTimersByTimeAsync(3000)
+  await look(() => leave.mock.calls.length > 0)
   await refusal
+  await look()
+  expect(leave).toHaveBeenCalledTimes(1)
   await first?.release()
 })
 
-it('waits for no computer that is silent, and keeps its place when that one wakes up', async () => {
+it('stays where somebody may be writing when another computer only starts it at login', async () => {
   const leave = vi.fn(() => true)
-  const asleep = await startOn('office', leave)
+  const first = await startOn('office', leave)
   cutOff()
-  vi.setSystemTime(Date.now() + 120_000)
-  const second = await startOn('lab')
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(leave).toHaveBeenCalled()
-  await asleep?.release()
-  expect(existsSync(join(home, 'instance'))).toBe(true)
-  expect(await startOn('lab')).toBeNull()
-  await second?.release()
+  expect(await startOn('lab', leave, [HIDDEN])).toBeNull()
+  await look()
+  expect(leave).not.toHaveBeenCalled()
+  await first?.release()
 })
+
+it.each(['still runs', 'has ended'])(
+  'waits for no computer that sleeps, and ends there once it wakes up, when the next one %s',
+  async (state) => {
+    let now = 0
+    vi.spyOn(performance, 'now').mockImplementation(() => now)
+    const leave = vi.fn(() => true)
+    const asleep = await startOn('office', leave)
+    cutOff()
+    const second = startOn('lab')
+    while (!existsSync(join(home, 'open-on-lab'))) {
+      now += 5000
+      await sleep(50)
+    }
+    if (state === 'has ended') await (await second)?.release()
+    await look(() => leave.mock.calls.length > 0)
+    await asleep?.release()
+    if (state === 'has ended') return
+    expect(await startOn('lab')).toBeNull()
+    await (await second)?.release()
+  },
+)

@@ -14,7 +14,8 @@ import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { fetchFromOtherComputer, stayHere, type Place } from './otherComputers'
+import { fetchFrom, findOtherComputers, stayHere, type Place } from './otherComputers'
+import { HIDDEN } from './platform'
 
 export interface InstanceLock {
   release(): Promise<void>
@@ -45,8 +46,12 @@ export async function lockInstance(
       return { release: () => close(server, path, place) }
     }
     if (await handOver(path, launchArguments)) return null
-    await fetchFromOtherComputer(dataDirectory)
-    await clearAway(path)
+    const computers = await findOtherComputers(dataDirectory)
+    if (computers.length) {
+      // Nobody has asked for it here, and somebody may be writing over there.
+      if (launchArguments.includes(HIDDEN)) return null
+      await fetchFrom(computers, dataDirectory)
+    } else await clearAway(path)
   }
 }
 
@@ -137,7 +142,7 @@ async function clearAway(path: string): Promise<void> {
 }
 
 async function close(server: Server, path: string, place: Place): Promise<void> {
-  if (!isWindows && place.isHere()) {
+  if (!isWindows && (await place.isOurs())) {
     await rm(path, { force: true }).catch(() => {
       // The program may not write there any more. Its next start finds nobody behind the socket.
     })

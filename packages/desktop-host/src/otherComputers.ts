@@ -1,71 +1,54 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, readFile, rename, rm } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /**
  * Some people find the same home folder on several computers, and no socket leads from one to the other. Two programs
- * would write over each other's files and use up each other's sign-ins. So the one that runs names its computer in a
- * file, and leaves when it is wanted elsewhere. This says which file.
+ * would write over each other's files and use up each other's sign-ins. So the one that runs leaves a file with the
+ * name of its computer. Whoever starts elsewhere renames that, and the program ends when it misses its file, even after
+ * a long sleep. This needs no clocks that agree.
  */
-const markIn = (directory: string) => join(directory, 'computer')
+const OPEN = 'open-on-'
+const WANTED = 'wanted-from-'
 
 /** How soon the program hears that it is wanted elsewhere. */
 const LOOK_MS = 3_000
-const SIGN_OF_LIFE_MS = 30_000
-/** Without a sign of life for so long, the program has crashed there, or the file is a copy from an old computer. */
-const SILENCE_MS = 90_000
-/** Longer than a program takes to notice and to end. */
-const PATIENCE_MS = 20_000
+/** Longer than it takes to hear of it and to end. After that it has crashed there, or sleeps. */
+const PATIENCE_MS = 10_000
 const ASK_MS = 200
 
-interface Mark {
-  computer: string
-  seenAt: number
-  isWanted: boolean
+/** Where else the program seems to be open, or still ends. */
+export async function findOtherComputers(directory: string): Promise<string[]> {
+  const names = (await readdir(directory)).flatMap((file) =>
+    [OPEN, WANTED].filter((mark) => file.startsWith(mark)).map((mark) => file.slice(mark.length)),
+  )
+  return names.filter((name) => name !== hostname())
 }
 
-function read(directory: string): Mark | null {
-  try {
-    const [computer = '', seenAt, wanted] = readFileSync(markIn(directory), 'utf8').split(' ')
-    return { computer, seenAt: Number(seenAt), isWanted: wanted !== undefined }
-  } catch {
-    return null
+/** Has the program end on those computers. Rejects when it has to go on there. */
+export async function fetchFrom(computers: readonly string[], directory: string): Promise<void> {
+  const at = (mark: string) => (computer: string) => join(directory, mark + computer)
+  for (const computer of computers) {
+    await rename(at(OPEN)(computer), at(WANTED)(computer)).catch(() => {
+      // Another launch has asked already.
+    })
   }
-}
-
-function write(directory: string, { computer, seenAt, isWanted }: Mark) {
-  const file = markIn(directory)
-  const unfinished = `${file}.${hostname()}.${process.pid}`
-  try {
-    writeFileSync(unfinished, `${computer} ${seenAt}${isWanted ? ' wanted' : ''}`, { mode: 0o600 })
-    renameSync(unfinished, file)
-  } catch {
-    // A full disk is no reason not to run.
-    remove(unfinished)
-  }
-}
-
-/** Has a program that runs on another computer end there. Rejects when it has to go on. */
-export async function fetchFromOtherComputer(directory: string): Promise<void> {
-  const found = read(directory)
-  if (!found || found.computer === hostname()) return
-  if (!(Math.abs(Date.now() - found.seenAt) < SILENCE_MS)) return
-  write(directory, { ...found, isWanted: true })
   const giveUpAt = performance.now() + PATIENCE_MS
   while (performance.now() < giveUpAt) {
+    const files = await readdir(directory)
+    const busy = computers.find((computer) => files.includes(OPEN + computer))
+    if (busy) throw new Error(`It is still busy on the computer “${busy}”. Quit it there first.`)
+    if (!computers.some((computer) => files.includes(WANTED + computer))) return
     await sleep(ASK_MS)
-    const mark = read(directory)
-    if (mark?.computer !== found.computer) return
-    if (!mark.isWanted) {
-      throw new Error(`It is still busy on the computer “${mark.computer}”. Quit it there first.`)
-    }
   }
+  for (const computer of computers) await rm(at(WANTED)(computer), { force: true })
 }
 
 export interface Place {
-  /** False once the program runs on another computer, which may have waited in vain for one that slept. */
-  isHere(): boolean
+  /** False once the program runs elsewhere, where it waited in vain for this computer. */
+  isOurs(): Promise<boolean>
   forget(): void
 }
 
@@ -73,28 +56,53 @@ export interface Place {
 export function stayHere(directory: string, leave: () => boolean): Place {
   // As it was called at the start: a computer may be renamed meanwhile.
   const computer = hostname()
-  let seenAt = 0
+  const mark = join(directory, OPEN + computer)
+  const request = join(directory, WANTED + computer)
+  let isLooking = false
+  const looking = setInterval(() => void look(), LOOK_MS).unref()
+
   function say() {
-    seenAt = Date.now()
-    write(directory, { computer, seenAt, isWanted: false })
+    try {
+      writeFileSync(mark, 'The program ends without this file.', { mode: 0o600 })
+    } catch {
+      // A full disk still takes an empty file. Without any, nobody can ask for the program, but it runs.
+      if (!existsSync(mark)) clearInterval(looking)
+    }
+    remove(request)
   }
-  const isHere = () => (read(directory)?.computer ?? computer) === computer
-  function look() {
-    const mark = read(directory)
-    if (mark?.isWanted || !isHere()) {
-      if (!leave()) say()
-    } else if (!mark || Date.now() - seenAt > SIGN_OF_LIFE_MS) say()
+
+  const isOurs = async () => !(await isMissing(mark)) || !(await isMissing(request))
+
+  async function look() {
+    // A disk of the network may be silent for minutes.
+    if (isLooking) return
+    isLooking = true
+    if (await isMissing(mark)) {
+      const isAwaited = await isOurs()
+      // People are asked once whether it may end.
+      if (!isAwaited) clearInterval(looking)
+      if (!leave() && isAwaited) say()
+    }
+    isLooking = false
   }
+
   say()
-  const looking = setInterval(look, LOOK_MS).unref()
   return {
-    isHere,
+    isOurs,
     forget() {
       clearInterval(looking)
-      if (isHere()) remove(markIn(directory))
+      remove(mark)
+      remove(request)
     },
   }
 }
+
+/** Only when it opens a file does a computer ask the other end of the network anew. */
+const isMissing = (file: string) =>
+  readFile(file).then(
+    () => false,
+    (error: NodeJS.ErrnoException) => error.code === 'ENOENT',
+  )
 
 function remove(file: string) {
   try {
