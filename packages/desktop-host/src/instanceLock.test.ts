@@ -52,9 +52,11 @@ it('hands later launches over from a home folder however long its name is', asyn
 
 // Root may read everything.
 it.skipIf(process.getuid?.() === 0)('touches nothing where a file is another user’s', async () => {
+  writeFileSync(join(home, 'drafts.json.1a2b.tmp'), '', { mode: 0 })
+  await (await startOn('office'))?.release()
   writeFileSync(join(home, 'drafts.json'), '{}', { mode: 0 })
-  await expect(startOn('office')).rejects.toThrow('drafts.json')
-  expect(readdirSync(home)).toEqual(['drafts.json'])
+  await expect(startOn('office')).rejects.toThrow(/drafts\.json\. .* sudo chown/)
+  expect(readdirSync(home)).toEqual(['drafts.json', 'drafts.json.1a2b.tmp'])
 })
 
 it('goes over to another computer with the same home as soon as the first one has ended', async () => {

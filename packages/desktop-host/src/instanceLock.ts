@@ -59,15 +59,20 @@ export async function lockInstance(
 function checkFiles(directory: string) {
   const { R_OK, W_OK, X_OK } = constants
   for (const entry of readdirSync(directory, { withFileTypes: true })) {
+    const isFolder = entry.isDirectory()
+    // The rest is what a crash has left, and serves nobody.
+    if (!isFolder && !entry.name.endsWith('.json')) continue
     const path = join(directory, entry.name)
     try {
-      accessSync(path, entry.isDirectory() ? R_OK | W_OK | X_OK : R_OK)
+      accessSync(path, isFolder ? R_OK | W_OK | X_OK : R_OK)
     } catch (cause) {
       // It may lead to a disk that is not there.
       if (!existsSync(path)) continue
-      throw new Error(`It may not use ${path}. After a restore, that may belong to another user.`, {
-        cause,
-      })
+      const remedy = `sudo chown -R ${process.getuid?.()} "${directory}"`
+      throw new Error(
+        `It may not use ${path}. After a restore, that may belong to another user. This gives it back: ${remedy}`,
+        { cause },
+      )
     }
   }
 }
