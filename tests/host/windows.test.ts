@@ -354,14 +354,17 @@ it('opens a window anew whose page is stuck, without the drawings that may have 
   const picture = { type: 'image/svg+xml', bytes: Buffer.from(drawing(1)) }
   expect(await test.host.windows.canBeDrawn(picture)).toBe(true)
   await replaceWindow()
-  await test.run(window, `void (location.hash = 'notes')`)
-  const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
   // A minute passes in a second or two.
   const { setTimeout: wait } = timers
   vi.spyOn(timers, 'setTimeout').mockImplementation((ms = 0, ...rest) => wait(ms / 50, ...rest))
   syncBuiltinESMExports()
-  window.send('run', 0, '(() => { for (;;); })()')
-  await reloaded
+  for (const time of ['first', 'second']) {
+    await test.run(window, `void (location.hash = '${time}')`)
+    await wait(500)
+    const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
+    window.send('run', 0, '(() => { for (;;); })()')
+    await reloaded
+  }
   vi.restoreAllMocks()
   syncBuiltinESMExports()
   expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/`)

@@ -208,6 +208,8 @@ export interface HostWindow {
   onFirstFrame(listener: () => void): Unsubscribe
   onLoadStarted(listener: () => void): Unsubscribe
   onLoadFailed(listener: (reason: string) => void): Unsubscribe
+  /** Its page had stopped answering, and the one that the window began with takes its place. */
+  onBegunAnew(listener: () => void): Unsubscribe
   onResized(listener: () => void): Unsubscribe
   onClosed(listener: () => void): Unsubscribe
   /** The page asked for another address or a new window. It never gets either. */

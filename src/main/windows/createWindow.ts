@@ -5,6 +5,7 @@ import { isUnstableRelease, releaseIdentity } from '@shared/releaseIdentity'
 import type { Clock } from '@shared/time/clock'
 import { DOCUMENT_WINDOW_MIN_SIZE } from '../windowState'
 import { openLinksOutside } from './links'
+import { sendToWindow } from './messages'
 import type { Readiness } from './readiness'
 import type { WindowRoles } from './roles'
 
@@ -53,6 +54,9 @@ export const createWindowFactory =
     roles.registerWindowRole(window, bootstrap)
     readiness.follow(window)
     revealWhenReady(window, readiness, clock)
+    window.onBegunAnew(() =>
+      readiness.whenReady(window, () => sendToWindow(window, 'window:begun-anew')),
+    )
     openLinksOutside(window, bootstrap.role, links)
     return window
   }

@@ -25,9 +25,9 @@ export function createReadiness(bridge: HostBridge): Readiness {
     follow(window) {
       const page = { isReady: false, held: [] }
       pages.set(window, page)
-      window.onLoadStarted(() => {
-        page.isReady = false
-      })
+      for (const onNextPage of [window.onLoadStarted, window.onBegunAnew]) {
+        onNextPage(() => (page.isReady = false))
+      }
       window.onClosed(() => pages.delete(window))
     },
     isReady: (window) => pages.get(window)?.isReady ?? false,

@@ -35,6 +35,14 @@ describe('a new window', () => {
   })
 })
 
+it('tells the page that follows a stuck one why it is there', () => {
+  main.note('app:renderer-ready')
+  main.getStuck()
+  expect(main.sent).toEqual([])
+  main.note('app:renderer-ready')
+  expect(main.sent).toEqual([['window:begun-anew']])
+})
+
 it('hands links of its pages to the system, and mail only from where it is written', async () => {
   await main.request('instances:add', { baseUrl: 'team.example' })
   const links = {

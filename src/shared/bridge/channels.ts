@@ -179,6 +179,8 @@ export interface BridgeEvents {
   /** Somebody writes in another window. */
   'drafts:changed': [DraftChange]
   'personalValues:changed': [PersonalValue]
+  /** The window had stopped answering. */
+  'window:begun-anew': []
   'upload:progress': [UploadProgressEvent]
   'updater:state': [UpdaterState]
   'integrations:claim': [ReturningClaim]

@@ -5,7 +5,7 @@ import type { Browser, OpenedWindow } from './browser'
 import type { PageLink } from './pageLink'
 import type { Neighbourhood } from './placement'
 import type { ProtocolConnection, ProtocolSession } from './protocol'
-import { createRecovery, endWhenStuck, STUCK_LOOP_MS } from './recovery'
+import { createRecovery, endWhenStuck } from './recovery'
 import {
   ruleRequests,
   type Requester,
@@ -31,7 +31,10 @@ const NO_BRIDGE_ONLY = 'Only a window without a bridge does that.'
 export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
-  private readonly mayReload = createRecovery(STUCK_LOOP_MS)
+  private readonly mayReload = createRecovery()
+  private isStuck = false
+  /** Only a page that took the place of a stuck one has to show first that it is better. */
+  private hasAnswered = true
   private firstUrl = this.url
 
   constructor(
@@ -68,7 +71,10 @@ export class ProgramWindow extends ChromiumWindow {
       },
       onRefused: (url) => this.requestOpening(url),
     }
-    void endWhenStuck(page, protocol.browser, () => this.beginAnew())
+    void endWhenStuck(page, protocol.browser, {
+      onAnswer: () => (this.hasAnswered = true),
+      onStuck: () => (this.isStuck = true),
+    })
     const script = this.deps.rules.pages().bridgeScript
     const rules: WindowRules = {
       ...this.deps.rules,
@@ -84,9 +90,12 @@ export class ProgramWindow extends ChromiumWindow {
     ])
   }
 
-  /** A page that crashed comes back by itself; one that crashes again at once is left as it is. */
+  /** A page that has ended comes back by itself; one that does so again at once is left as it is. */
   private recover(page: ProtocolSession) {
-    if (!this.mayReload()) return
+    const { isStuck } = this
+    this.isStuck = false
+    if (!this.hasAnswered || !(isStuck || this.mayReload())) return
+    if (isStuck) this.beginAnew()
     navigate(page, this.url).catch(() => {
       // Its window closed with it.
     })
@@ -94,8 +103,10 @@ export class ProgramWindow extends ChromiumWindow {
 
   /** What was on screen may have kept the page busy for ever, so the next one is that which the window began with. */
   private beginAnew() {
+    this.hasAnswered = false
     this.url = this.firstUrl
     this.deps.refuseShownDrawings()
+    this.events.begunAnew.emit()
   }
 
   /** Frames and workers in processes of their own get the same rules, and no way to the program. */

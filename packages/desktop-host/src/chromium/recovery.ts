@@ -5,11 +5,11 @@ import type { ProtocolSession } from './protocol'
 const CRASH_LOOP_MS = 30_000
 
 /** Returns whether something that crashed is to be tried again: not when it has only just been. */
-export function createRecovery(loopMs = CRASH_LOOP_MS): () => boolean {
+export function createRecovery(): () => boolean {
   let last = -Infinity
   return () => {
     const now = performance.now()
-    const isRepeated = now - last < loopMs
+    const isRepeated = now - last < CRASH_LOOP_MS
     last = now
     return !isRepeated
   }
@@ -18,8 +18,6 @@ export function createRecovery(loopMs = CRASH_LOOP_MS): () => boolean {
 const QUESTION_PAUSE_MS = 5_000
 /** A text of many megabytes keeps a slow machine busy for half a minute, and people may want to read it. */
 const STUCK_MS = 60_000
-/** A page that gets stuck again as soon as it is back does so within this time. */
-export const STUCK_LOOP_MS = 3 * STUCK_MS
 
 /**
  * Ends a page whenever it has answered nothing for so long that it hardly ever will, whatever keeps it busy. Nobody could
@@ -28,7 +26,7 @@ export const STUCK_LOOP_MS = 3 * STUCK_MS
 export async function endWhenStuck(
   page: ProtocolSession,
   browser: ProtocolSession,
-  onStuck: () => void,
+  { onAnswer, onStuck }: { onAnswer(): void; onStuck(): void },
 ): Promise<void> {
   let isOpen = true
   page.onEnded(() => (isOpen = false))
@@ -44,7 +42,8 @@ export async function endWhenStuck(
     if (hasCrashed) continue
     const answer = page.send('Runtime.evaluate', { expression: '0' }).catch(ignoreFailure)
     const ask = () => browser.send('Browser.getVersion')
-    await withPatience(answer, STUCK_MS, ask, 'The page is stuck.').catch(() => {
+    await withPatience(answer, STUCK_MS, ask, 'The page is stuck.').then(onAnswer, () => {
+      if (hasCrashed) return
       onStuck()
       page.send('Page.crash').catch(ignoreFailure)
     })

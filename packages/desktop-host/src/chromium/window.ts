@@ -85,6 +85,7 @@ export abstract class ChromiumWindow implements HostWindow {
     firstFrame: createListeners<[]>(),
     loadStarted: createListeners<[]>(),
     loadFailed: createListeners<[reason: string]>(),
+    begunAnew: createListeners<[]>(),
     openRequest: createListeners<[url: string]>(),
     focused: createListeners<[]>(),
     blurred: createListeners<[]>(),
@@ -249,6 +250,7 @@ export abstract class ChromiumWindow implements HostWindow {
   onFirstFrame = (listener: () => void) => this.events.firstFrame.add(listener)
   onLoadStarted = (listener: () => void) => this.events.loadStarted.add(listener)
   onLoadFailed = (listener: (reason: string) => void) => this.events.loadFailed.add(listener)
+  onBegunAnew = (listener: () => void) => this.events.begunAnew.add(listener)
   onOpenRequest = (listener: (url: string) => void) => this.events.openRequest.add(listener)
   onFocused = (listener: () => void) => this.events.focused.add(listener)
   onBlurred = (listener: () => void) => this.events.blurred.add(listener)

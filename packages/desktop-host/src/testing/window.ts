@@ -22,6 +22,7 @@ export interface TestWindow extends HostWindow {
   note(channel: string, ...args: unknown[]): void
   paint(): void
   reload(): void
+  getStuck(): void
   askToOpen(url: string): void
 
   // The person and the desktop
@@ -49,6 +50,7 @@ export function createTestWindow(
   const firstFrame = createListeners<[]>()
   const loadStarted = createListeners<[]>()
   const loadFailed = createListeners<[reason: string]>()
+  const begunAnew = createListeners<[]>()
   const resized = createListeners<[]>()
   const closed = createListeners<[]>()
   const openRequest = createListeners<[url: string]>()
@@ -147,6 +149,7 @@ export function createTestWindow(
     onFirstFrame: firstFrame.add,
     onLoadStarted: loadStarted.add,
     onLoadFailed: loadFailed.add,
+    onBegunAnew: begunAnew.add,
     onResized: resized.add,
     onClosed: closed.add,
     onOpenRequest: openRequest.add,
@@ -163,6 +166,10 @@ export function createTestWindow(
     note: (channel, ...args) => page.note(window, channel, args),
     paint: firstFrame.emit,
     reload: loadStarted.emit,
+    getStuck() {
+      begunAnew.emit()
+      loadStarted.emit()
+    },
     askToOpen: openRequest.emit,
 
     wasGivenFile: (path) => givenFiles.has(path),

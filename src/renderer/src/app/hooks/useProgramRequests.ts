@@ -1,6 +1,7 @@
 import type { LoomwellBridge, ReturningClaim } from '@shared/bridge'
 import { useEffect, useEffectEvent } from 'react'
 import { parseReturningClaim } from '@renderer/features/connections'
+import { toast } from '@renderer/kit/toasts/toastStore'
 
 interface RequestHandlers {
   navigate(path: string): void
@@ -9,7 +10,10 @@ interface RequestHandlers {
   onClaim(claim: ReturningClaim): void
 }
 
-/** Takes people where the tray, a link or the meeting bar sends them. */
+const BEGUN_ANEW =
+  'This window had stopped answering, so it was opened again: what you wrote is kept.'
+
+/** Takes people where the tray, a link or the meeting bar sends them, and says why they are elsewhere. */
 export function useProgramRequests(
   bridge: LoomwellBridge | undefined,
   { navigate, openSettings, onClaim }: RequestHandlers,
@@ -24,6 +28,7 @@ export function useProgramRequests(
           navigate(`/recordings?recording=${encodeURIComponent(recordingId)}&tab=summary`)
       }),
       bridge.on('navigate:dictation-settings', () => openSettings('speech')),
+      bridge.on('window:begun-anew', () => toast.info(BEGUN_ANEW, { duration: null })),
       bridge.on('integrations:claim', (payload) => {
         const claim = parseReturningClaim(payload)
         if (!claim) return console.warn('[integrations] ignoring malformed claim event')
