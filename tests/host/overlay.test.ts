@@ -103,6 +103,20 @@ it('is not lost where nothing can be shown: whoever brings it back would do so f
   expect(bringBack).not.toHaveBeenCalled()
 })
 
+it('is lost when its page crashes again at once: nobody could load it again', async () => {
+  const overlay = await openOverlay(false)
+  const lost = new Promise<void>((resolve) => overlay.onLost(resolve))
+  for (const title of ['First', 'Second']) {
+    await test.run(overlay, `void (document.title = '${title}')`)
+    const crash = test.drive(title, async (page) => {
+      const session = await page.context().newCDPSession(page)
+      await session.send('Page.crash')
+    })
+    await crash.catch(() => undefined)
+  }
+  await lost
+})
+
 it('answers its page on the channels that are open to it only', async () => {
   const heard: unknown[] = []
   test.host.bridge.handle('token', () => 'secret')

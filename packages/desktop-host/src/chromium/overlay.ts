@@ -43,6 +43,11 @@ export class UnseenWindow extends ProgramWindow {
       if (!this.isClosing) listener()
     })
 
+  /** Nobody could press that button here. Whoever needs the overlay again makes another one. */
+  protected override leave(page: ProtocolSession) {
+    page.send('Page.close').catch(ignoreEnd)
+  }
+
   protected override async prepare(window: OpenedWindow) {
     await super.prepare(window)
     this.pages.emit(window.page)

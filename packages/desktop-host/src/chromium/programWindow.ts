@@ -94,12 +94,15 @@ export class ProgramWindow extends ChromiumWindow {
   private recover(page: ProtocolSession) {
     const { isStuck } = this
     this.isStuck = false
-    if (!this.hasAnswered || !(isStuck || this.mayReload())) return
+    if (!this.hasAnswered || !(isStuck || this.mayReload())) return this.leave(page)
     if (isStuck) this.beginAnew()
     navigate(page, this.url).catch(() => {
       // Its window closed with it.
     })
   }
+
+  /** The browser shows a button there that loads it again. */
+  protected leave(_page: ProtocolSession) {}
 
   /** What was on screen may have kept the page busy for ever, so the next one is that which the window began with. */
   private beginAnew() {
