@@ -2,7 +2,7 @@ import { ArrowUp, Square } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
-import { isComposing } from '@renderer/kit/lib/isComposing'
+import { isSendKey } from '@renderer/kit/lib/isSendKey'
 
 interface BuilderComposerProps {
   label: string
@@ -43,7 +43,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
     act()
   }
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    if (!isSendKey(event)) return
     event.preventDefault()
     if (hasText && !obstacle) props.onSend()
   }

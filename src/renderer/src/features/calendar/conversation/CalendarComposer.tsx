@@ -5,7 +5,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
-import { isComposing } from '@renderer/kit/lib/isComposing'
+import { isSendKey } from '@renderer/kit/lib/isSendKey'
 import './CalendarComposer.css'
 import type { TalkState } from './orbState'
 
@@ -48,7 +48,7 @@ export function CalendarComposer(props: CalendarComposerProps) {
   }
 
   function sendByKey(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
+    if (!isSendKey(event)) return
     event.preventDefault()
     if (!missing && !state.isDisabled) onSubmit()
   }

@@ -3,6 +3,8 @@ import { flushSync } from 'react-dom'
 import { ChatAttachmentList } from '@renderer/features/transcript'
 import { ComposerAlert, ComposerBox } from '@renderer/kit/controls/ComposerBox'
 import { isComposing } from '@renderer/kit/lib/isComposing'
+import { isSendKey } from '@renderer/kit/lib/isSendKey'
+import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -79,7 +81,7 @@ export function ChatComposer(props: ChatComposerProps) {
       if (event.key === 'Enter') return event.preventDefault()
     }
     if (isComposing(event) || commands.handleKey(event)) return
-    if (event.key !== 'Enter' || event.shiftKey) return
+    if (!isSendKey(event)) return
     event.preventDefault()
     void send(event.metaKey || (event.ctrlKey && !event.altKey))
   }
@@ -174,7 +176,7 @@ export function ChatComposer(props: ChatComposerProps) {
       {(turn?.queue || localFolder) && (
         <div className="composer-foot">
           {localFolder && <LocalFolderChip {...localFolder} onRemove={focusField} />}
-          {isBusy && (
+          {isBusy && (turn?.isReconnecting || !writesOnScreen()) && (
             <span role={turn?.isReconnecting ? 'status' : undefined}>
               {turn?.isReconnecting ? 'Reconnecting…' : `Enter to queue · ${steerKeys()} to steer`}
             </span>
