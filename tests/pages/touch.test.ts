@@ -25,3 +25,16 @@ it('begins a new line with Enter, for which phones have no other key, and sends 
   await page.getByRole('button', { name: 'Send message' }).click()
   await expect.poll(() => field(page).inputValue()).toBe('')
 })
+
+it('leaves the keyboard down until somebody taps the field: it would cover the answer', async () => {
+  const page = await enter()
+  const isWriting = () => page.evaluate('document.activeElement.matches("textarea")')
+  await page.getByRole('button', { name: 'Show chats' }).click()
+  await page.getByRole('button', { name: /^Q1 launch/ }).click()
+  await page.getByText('Half of the launch still happens').waitFor()
+  expect(await isWriting()).toBe(false)
+  await field(page).fill('And then?')
+  await page.getByRole('button', { name: 'Send message' }).click()
+  await page.getByRole('button', { name: 'Stop generation' }).click()
+  expect(await isWriting()).toBe(false)
+})

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef }
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { isSendKey } from '@renderer/kit/lib/isSendKey'
+import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
 
 interface BuilderComposerProps {
   label: string
@@ -39,7 +40,7 @@ export function BuilderComposer(props: BuilderComposerProps) {
 
   /** The pressed button goes, and would take the focus with it. */
   function andFocusField(act: () => void) {
-    field.current?.focus()
+    if (!writesOnScreen()) field.current?.focus()
     act()
   }
   function onKeyDown(event: KeyboardEvent) {

@@ -1,3 +1,5 @@
+import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+
 /** Keeps what it found: looking for it takes its time below a long conversation. */
 function fieldIn(place: string) {
   let known: HTMLElement | null = null
@@ -13,8 +15,10 @@ export const composerField = fieldIn('.chat-page')
 /** The same beside a document, which may cover the main chat. */
 export const sideChatField = fieldIn('.side-chat')
 
-/** Lets people go on below the transcript. */
-export const focusComposer = () => composerField()?.focus()
+/** Lets people go on below the transcript, but for those whose keyboard would cover it. */
+export function focusComposer() {
+  if (!writesOnScreen()) composerField()?.focus()
+}
 
 /** Replaces what stands in the field, as typing does: Ctrl+Z brings it back. */
 export function replaceComposerText(text: string) {

@@ -2,8 +2,12 @@ import { useEffect, useRef } from 'react'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
 import { takesText } from '@renderer/kit/lib/takesText'
+import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
 
-/** Lets people write on in the field of a composer, whatever comes and goes around it. */
+/**
+ * Lets people write on in the field of a composer, whatever comes and goes around it. On a phone they tap there first:
+ * its keyboard would cover what they came to read.
+ */
 export function useComposerFocus(chatKey: string) {
   const field = useRef<HTMLTextAreaElement>(null)
   const hasAppeared = useRef(false)
@@ -14,12 +18,14 @@ export function useComposerFocus(chatKey: string) {
       nextFrame(() => {
         const isShownLate = !hasAppeared.current && takesText(document.activeElement)
         hasAppeared.current = true
-        if (!isShownLate) focusAtEnd(field.current)
+        if (!isShownLate && !writesOnScreen()) focusAtEnd(field.current)
       }),
     [chatKey],
   )
 
-  const focusField = () => field.current?.focus()
+  const focusField = () => {
+    if (!writesOnScreen()) field.current?.focus()
+  }
   return {
     field,
     focusField,
