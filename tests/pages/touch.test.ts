@@ -38,3 +38,27 @@ it('leaves the keyboard down until somebody taps the field: it would cover the a
   await page.getByRole('button', { name: 'Stop generation' }).click()
   expect(await isWriting()).toBe(false)
 })
+
+it('writes in letters that are large enough for the page to keep its size', async () => {
+  const page = await enter()
+  const sizes = () =>
+    page.evaluate<string[]>(`
+      [...document.querySelectorAll('input, textarea, [contenteditable="true"]')]
+        .filter((each) => each.checkVisibility())
+        .map((each) => getComputedStyle(each).fontSize)`)
+  for (const [path, control] of [
+    ['/settings?section=account', 'Save Account'],
+    ['/workflows', 'New workflow'],
+    ['/agents', 'Clear builder chat'],
+  ] as const) {
+    await page.goto(site.deployment.origin + path)
+    await page.getByRole('button', { name: control }).waitFor()
+    expect(new Set(await sizes()), path).toEqual(new Set(['16px']))
+  }
+  await page.goto(`${site.deployment.origin}/files`)
+  for (const path of ['brand', 'brand/Words', 'brand/Words/How we write.md'])
+    await page.locator(`[data-path="${path}"]`).click()
+  await page.getByRole('button', { name: 'Edit', exact: true }).click()
+  await page.getByLabel('Markdown editor').waitFor()
+  expect(await sizes()).toEqual(['16px'])
+})
