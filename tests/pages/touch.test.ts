@@ -62,3 +62,16 @@ it('writes in letters that are large enough for the page to keep its size', asyn
   await page.getByLabel('Markdown editor').waitFor()
   expect(await sizes()).toEqual(['16px'])
 })
+
+it('offers what can be done with files and folders without a secondary click', async () => {
+  const page = await enter('/files')
+  await page.locator('[data-path="brand"]').click()
+  await page.getByRole('button', { name: 'Actions for Words' }).click()
+  await page.getByRole('menuitem', { name: 'Move to…' }).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Actions for Brand' }).click()
+  await page.getByRole('menuitem', { name: 'New folder…' }).click()
+  await page.keyboard.type('Letters')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-path="brand/Letters"]').waitFor()
+})

@@ -1,6 +1,7 @@
-import { ChevronDown, ChevronRight, Lock } from 'lucide-react'
+import { ChevronDown, ChevronRight, Ellipsis, FolderPlus, Lock } from 'lucide-react'
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
+import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useFileDrop } from '@renderer/kit/controls/useFileDrop'
 import { nameOfSpace } from '../spaces/spaceRow'
 import { RowIcon } from './RowIcon'
@@ -22,6 +23,11 @@ interface TreeNodeRowProps extends RowActions {
   isTabStop: boolean
   /** The tools of a Space, at the end of its row. */
   children?: ReactNode
+}
+
+interface RowMenuButtonProps extends Pick<RowActions, 'onOpenMenu'> {
+  row: NodeRow
+  isOpen: boolean
 }
 
 /** Dims what stands after the last dot: the name says what people look for. */
@@ -52,6 +58,28 @@ function ImagesToggle({ row, onToggle }: Pick<TreeNodeRowProps, 'row' | 'onToggl
     >
       {isOpen ? <ChevronDown /> : <ChevronRight />}
     </button>
+  )
+}
+
+/** Opens the menu of a row where nobody has a secondary click. */
+function RowMenuButton({ row, isOpen, onOpenMenu }: RowMenuButtonProps) {
+  return (
+    <IconButton
+      className="file-area-menu-button"
+      variant="borderless"
+      size="xs"
+      tabIndex={-1}
+      aria-label={`Actions for ${row.label}`}
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      onClick={({ currentTarget }) => {
+        const { left, bottom } = currentTarget.getBoundingClientRect()
+        const item = currentTarget.parentElement?.querySelector<HTMLElement>('.file-area-item')
+        if (item) onOpenMenu(row, item, { x: left, y: bottom })
+      }}
+    >
+      {row.depth === 0 ? <FolderPlus /> : <Ellipsis />}
+    </IconButton>
   )
 }
 
@@ -118,6 +146,7 @@ export function TreeNodeRow({
         <RowIcon row={row} />
         <RowLabel row={row} />
       </button>
+      {hasMenu && <RowMenuButton row={row} isOpen={isMenuTarget} onOpenMenu={onOpenMenu} />}
       {children}
       {space && entry.private && <Lock className="file-area-lock" aria-hidden="true" />}
     </li>
