@@ -38,8 +38,7 @@ it.concurrent.for([
   const { open, run, find, press, type } = await start(onTestFinished)
 
   await open(site.origin)
-  await press('Loomwell URL')
-  await type(site.origin + ENTER)
+  await press('Continue')
   await press('Email')
   await type('maria@northlight.example')
   await press('Password')
