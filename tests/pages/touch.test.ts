@@ -75,3 +75,13 @@ it('offers what can be done with files and folders without a secondary click', a
   await page.keyboard.press('Enter')
   await page.locator('[data-path="brand/Letters"]').waitFor()
 })
+
+it('takes an application off the rail without a secondary click', async () => {
+  const page = await enter()
+  const application = page.getByRole('button', { name: 'Open Launch board' })
+  await application.click()
+  await page.getByRole('heading', { name: 'Launch board' }).first().waitFor()
+  await application.click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await application.waitFor({ state: 'detached' })
+})

@@ -27,6 +27,11 @@ export function PinnedApplicationButton({
     event.preventDefault()
     setMenuAt({ x: event.clientX + MENU_OFFSET, y: event.clientY })
   }
+  /** Fingers have no secondary click: they open the menu of the application that is open already. */
+  function press(event: MouseEvent) {
+    if (isActive && matchMedia('(hover: none)').matches) openMenu(event)
+    else onOpen()
+  }
 
   return (
     <>
@@ -35,7 +40,7 @@ export function PinnedApplicationButton({
         tooltip={title}
         label={`Open ${title}`}
         isActive={isActive}
-        onClick={onOpen}
+        onClick={press}
         onContextMenu={openMenu}
       >
         <SidebarApplicationIcon icon={icon} />

@@ -11,7 +11,7 @@ interface RailButtonProps {
   label?: string
   /** What it leads to is on screen; left out where it leads to no page. */
   isActive?: boolean
-  onClick(): void
+  onClick(event: MouseEvent): void
   onContextMenu?(event: MouseEvent): void
   children: ReactNode
 }
