@@ -37,6 +37,21 @@ it('brings back what people were writing, to the last letter', async () => {
   await written(page).toBe('Ask Ines about')
 })
 
+it('brings back the chat that was on screen: phones load the page anew after a look at another app', async () => {
+  const page = await site.enter()
+  await page.getByRole('button', { name: /^Q1 launch/ }).click()
+  const answer = page.getByText('Half of the launch still happens')
+  await answer.waitFor()
+  await message(page).fill('And who')
+  await page.reload()
+  await answer.waitFor()
+  await written(page).toBe('And who')
+  await press(page, 'New chat in General')
+  await answer.waitFor({ state: 'detached' })
+  await page.reload()
+  await page.getByRole('heading', { name: 'New chat' }).waitFor()
+})
+
 it('brings back a step of a workflow whose last letters only the end of the page has kept', async () => {
   const page = await site.enter('/workflows')
   await page.getByRole('link', { name: 'File supplier invoices', exact: true }).click()

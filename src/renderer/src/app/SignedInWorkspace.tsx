@@ -11,6 +11,7 @@ import {
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
 import { useEventCount } from '@renderer/services/reading/useEventCount'
+import { useChatAfterReload } from './hooks/useChatAfterReload'
 import { useListsAfterReconnect } from './hooks/useListsAfterReconnect'
 import { singleWindowPhase } from './hooks/useSingleWindow'
 import { useWorkspace } from './hooks/useWorkspace'
@@ -40,6 +41,7 @@ function WorkspaceOfWindow() {
   useListsAfterReconnect(isMainWindow)
   useScheduleFireToasts(isMainWindow ? connection : null, useChats())
   useDocumentOfWindow()
+  useChatAfterReload()
   return <WorkspaceScreen />
 }
 
