@@ -85,3 +85,13 @@ it('takes an application off the rail without a secondary click', async () => {
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await application.waitFor({ state: 'detached' })
 })
+
+it('offers a PDF as a file where the browser shows none', async () => {
+  const page = await enter('/files')
+  await page.evaluate(`Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false })`)
+  for (const path of ['engineering', 'engineering/Launch', 'engineering/Launch/Certificate.pdf'])
+    await page.locator(`[data-path="${path}"]`).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Download', exact: true }).click()
+  expect((await download).suggestedFilename()).toBe('Certificate.pdf')
+})

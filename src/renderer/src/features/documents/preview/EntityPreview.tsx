@@ -68,7 +68,9 @@ export function EntityPreview(props: EntityPreviewProps) {
   const context = { companyWide, citationConversationId }
   if (asset.contentType === UNDRAWABLE_TYPE) return <RefusedPicture asset={asset} />
   if (kind === 'image') return <ImagePreview key={asset.objectUrl} {...{ asset, context }} />
-  if (kind === 'other') return <AssetCard {...{ asset, context }} key={asset.path} />
+  // Browsers of Android phones leave PDFs to another program, and their frame empty.
+  const isForeign = kind === 'other' || navigator.pdfViewerEnabled === false
+  if (isForeign) return <AssetCard {...{ asset, context }} key={asset.path} />
   // The browser would give a third of the width to small pictures of the pages.
   const src = `${asset.viewerUrl ?? asset.objectUrl}#navpanes=0`
   return <iframe className="file-browser-asset-frame" src={src} title={asset.title} />
