@@ -15,6 +15,15 @@ it.each([
     undefined,
     false,
   ],
+  [
+    'the page of a proxy that wants another sign-in',
+    401,
+    '\n<!doctype html><title>Company sign-in</title>',
+    'backend_error',
+    'The deployment asks for a new sign-in (401).',
+    { reason: 'stray_page' },
+    false,
+  ],
   ['a list', 400, [1], 'validation_failed', '[1]', undefined, true],
   ['a message', 403, { message: ' No ' }, 'unauthorized', 'No', undefined, false],
   [

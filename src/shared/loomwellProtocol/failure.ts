@@ -1,6 +1,7 @@
 import { isRecord, parseJson, recordOf } from '../json/records'
 import { optionalNonEmptyString } from './args'
 import type { KnownErrorCode, LoomwellErrorCode } from './errors'
+import { detailOfMalformed } from './strayPage'
 
 /** What a deployment's error answer says. */
 export interface LoomwellFailure {
@@ -43,7 +44,12 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   const body = parseJson(raw)
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
   if (raw && body === undefined) {
-    return { code: statusCode, message: wordStatus(status), status, verbatim: false }
+    const failure = { code: statusCode, message: wordStatus(status), status, verbatim: false }
+    const page = detailOfMalformed(raw)
+    // A proxy's page says nothing of the person's sign-in. The one with a 401 wants them to sign in to the network.
+    return page
+      ? { ...failure, code: 'backend_error', detail: status === 401 ? page : undefined }
+      : failure
   }
   if (!isRecord(body)) {
     return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }

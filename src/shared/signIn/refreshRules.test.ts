@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { parseLoomwellFailure } from '../loomwellProtocol'
 import { isInvalidGrant, refreshBackoffMs, refreshIntervalMs } from './refreshRules'
 
 it.each([
@@ -29,6 +30,9 @@ it.each([
   [failure('invalid_grant', 409), true],
   [failure('backend_error'), false],
   [new Error('token has been revoked'), true],
+  // Pages of a proxy on the way.
+  [parseLoomwellFailure(401, '<html>Sign in</html>'), false],
+  [parseLoomwellFailure(400, '<html>Header too large</html>'), false],
 ])('tells a refused sign-in from a passing trouble: %s', (error, isRefused) => {
   expect(isInvalidGrant(error)).toBe(isRefused)
 })

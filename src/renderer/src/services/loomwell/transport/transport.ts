@@ -7,6 +7,7 @@ import {
   buildBearerHeaders,
   detailOfMalformed,
   fetchFromDeployment,
+  isStrayPage,
   MAX_ANSWER_BYTES,
   MAX_FILE_BYTES,
   performJsonRequest,
@@ -134,7 +135,7 @@ export function createLoomwellTransport(
       if (isAway(failure)) tellReached(false)
       else if (isRefusal(failure)) tellReached(true)
       const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
-      if (!accessToken || !isRefused) throw failure
+      if (!accessToken || !isRefused || isStrayPage(failure)) throw failure
       if (!(await hasNewerToken({ session: destination, clock }, accessToken))) throw failure
       ended?.throwIfAborted()
       return send(newestToken())
