@@ -46,6 +46,10 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
   const error = useStore(chat.store, (state) => activeThread(state).error) || windowError
   // A running answer says itself that it waits for its connection.
   const isBusy = useStore(chat.store, (state) => activeThread(state).status === 'streaming')
+  const isConnected = useStore(
+    chat.store,
+    (state) => activeThread(state).connectionStatus?.state === 'connected',
+  )
   const title = useStore(chat.store, activeChatTitle)
   const createdAt = useCurrentUser()?.created_at
   const [preview, setPreview] = useState<string | null>(null)
@@ -96,7 +100,9 @@ export function Chat({ isEmbedded = false, renderComposer }: ChatProps) {
               )}
             </ErrorBanner>
           )}
-          {isUnreachable && !error && !isBusy && <UnreachableNote />}
+          {isUnreachable && !isConnected && (
+            <UnreachableNote isToldElsewhere={isBusy || Boolean(error)} />
+          )}
           <PendingApprovals />
           {renderComposer ? (
             <OtherComposer render={renderComposer} />
