@@ -1,6 +1,6 @@
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import { expect, it } from 'vitest'
-import { LoomwellHttpError } from '../transport'
+import { LoomwellHttpError, parseLoomwellHttpError } from '../transport'
 import { inferDocumentImageContentType, isDroppableDocumentImage } from './documentImages'
 import {
   describeDocumentImageUploadError,
@@ -58,6 +58,10 @@ it('knows a file that cannot be read from everything else', () => {
 it.each([
   [missing, MOVED],
   [answered(413, 'x'), 'This image is too large — the limit is 150 MiB.'],
+  [
+    parseLoomwellHttpError('<h1>413 Request Entity Too Large</h1>', 413),
+    "Couldn't attach this image: This is larger than the deployment accepts (413).",
+  ],
   [{ status: 415 }, 'Only PNG, JPG, GIF, and WEBP images can be attached to a document.'],
   [answered(403), "This document is read-only or locked, so images can't be attached to it."],
   [

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from '@shared/json/records'
+import { wordStatus } from '@shared/loomwellProtocol'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import { failureMessage, ownWords, withServerErrorLabel } from '../transport'
 
@@ -69,7 +70,10 @@ const IMAGE_REFUSALS = new Map<unknown, string>([
 export function describeDocumentImageUploadError(failure: unknown): string {
   const { httpStatus, status } = recordOf(failure)
   const answered = httpStatus ?? status
-  const refusal = describeUnreadableFileError(failure) ?? IMAGE_REFUSALS.get(answered)
+  // A gateway may take less than the deployment, and doesn't say how much.
+  const isOfGateway = ownWords(failure) === wordStatus(413)
+  const refusal =
+    describeUnreadableFileError(failure) ?? (isOfGateway ? undefined : IMAGE_REFUSALS.get(answered))
   if (refusal) return refusal
   const reason = isRecord(failure) && failureMessage(failure, '')
   if (reason) return `Couldn't attach this image: ${reason}`
