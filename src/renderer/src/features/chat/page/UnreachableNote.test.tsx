@@ -10,6 +10,7 @@ afterEach(() => void vi.useRealTimers())
 
 const AWAY = 'Server could not be reached'
 const BLOCKED = expect.stringContaining('no live connection')
+const SIGNED_OUT = 'Your network wants you to sign in again.'
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 const told = () => screen.queryByRole('alert')?.querySelector('p')?.textContent
@@ -17,14 +18,17 @@ const told = () => screen.queryByRole('alert')?.querySelector('p')?.textContent
 it.each([
   ['away', false, [AWAY, AWAY]],
   ['away', true, [undefined, undefined]],
+  ['behind a sign-in page', false, [AWAY, SIGNED_OUT]],
   ['answering', false, [AWAY, BLOCKED]],
   ['answering', true, [undefined, BLOCKED]],
 ])(
   'says what is missing of a deployment that is %s, told elsewhere: %s',
   async (state, isToldElsewhere, expected) => {
     const fetchLoomwellJson = async () => {
-      if (state === 'away') throw new TypeError('Failed to fetch')
+      if (state !== 'answering') throw new TypeError('Failed to fetch')
     }
+    const type = state === 'away' ? 'error' : 'opaqueredirect'
+    vi.spyOn(globalThis, 'fetch').mockResolvedValue({ type } as Response)
     const session = testSession('https://loomwell.example/v1')
     const connection = { session, clock: systemClock, transport: { fetchLoomwellJson } }
     render(

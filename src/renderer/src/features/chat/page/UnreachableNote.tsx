@@ -1,8 +1,9 @@
 import { useState } from 'react'
+import { isStrayPage } from '@shared/loomwellProtocol'
 import { sleep } from '@shared/time/clock'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
-import { SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
+import { isDesktopRuntime, SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { connectNow } from '@renderer/services/sockets/reconnectingSocket'
@@ -15,8 +16,11 @@ const PATIENCE_MS = 8000
 /** After that it may be the connection alone that nothing lets through. */
 const BLOCKED_AFTER_MS = 20_000
 
-const BLOCKED =
-  'Agents can’t answer here for now: this network or the server lets no live connection through.'
+const WORDS = {
+  blocked:
+    'Agents can’t answer here for now: this network or the server lets no live connection through.',
+  'signed out': 'Your network wants you to sign in again.',
+}
 
 interface UnreachableNoteProps {
   /** Something else says already that the connection is missing. */
@@ -29,23 +33,36 @@ export function UnreachableNote({ isToldElsewhere }: UnreachableNoteProps) {
   const [lostAt] = useState(Date.now)
   const isNews = useHasPassed(lostAt + PATIENCE_MS)
   const isLasting = useHasPassed(lostAt + BLOCKED_AFTER_MS)
-  const { data, error } = useResource(
-    isLasting && connection ? (signal) => findBlocked(connection, signal) : null,
+  const { data: reason } = useResource(
+    isLasting && connection ? (signal) => findReason(connection, signal) : null,
   )
-  const isBlocked = data === true && !error
-  if (!connection || !(isBlocked || (isNews && !isToldElsewhere))) return null
-  return (
-    <ReadFailure
-      text={isBlocked ? BLOCKED : SERVER_UNREACHABLE_MESSAGE}
-      onRetry={() => connectNow(connection.session)}
-    />
-  )
+  if (!connection || !(reason || (isNews && !isToldElsewhere))) return null
+  const text = reason ? WORDS[reason] : SERVER_UNREACHABLE_MESSAGE
+  // The browser is led to the sign-in page, and back.
+  if (reason === 'signed out' && !isDesktopRuntime())
+    return <ReadFailure text={text} retry="Reload" onRetry={() => window.location.reload()} />
+  return <ReadFailure text={text} onRetry={() => connectNow(connection.session)} />
 }
 
-/** A deployment that answers, and is still not connected a moment later. */
-async function findBlocked({ session, transport, clock }: Connection, signal: AbortSignal) {
-  await transport.fetchLoomwellJson('/health', { signal })
+/** Fails as long as nobody answers. */
+async function findReason(
+  { session, transport, clock }: Connection,
+  signal: AbortSignal,
+): Promise<keyof typeof WORDS> {
+  const path = '/access/profile'
+  try {
+    await transport.fetchLoomwellJson(path, { signal })
+  } catch (failure) {
+    if (isStrayPage(failure) || (await isSentElsewhere(session.apiBase + path, signal)))
+      return 'signed out'
+    throw failure
+  }
+  // A deployment that is back connects at once.
   connectNow(session)
   await sleep(clock, PATIENCE_MS, signal)
-  return true
+  return 'blocked'
 }
+
+/** Requests to the deployment follow nobody to another server, and so don't tell this from a lost connection. */
+const isSentElsewhere = async (url: string, signal: AbortSignal) =>
+  (await fetch(url, { redirect: 'manual', signal })).type === 'opaqueredirect'
