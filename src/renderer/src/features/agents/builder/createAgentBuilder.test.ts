@@ -118,6 +118,7 @@ it('shows what the deployment says on the socket, and follows the chat after a b
   sockets.drop(1012)
   await builder.send('Without a socket')
   await expect.poll(builder.requests).toContain('Without a socket')
+  await hasFinished(builder)
   sockets.refuse(0)
 })
 

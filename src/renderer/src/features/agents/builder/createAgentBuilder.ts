@@ -160,7 +160,12 @@ export function createAgentBuilder({
       },
     })
     const stream = openBuilderChatStream(
-      { chatId: chat.chat_id, onFrame: (frame) => receive(frame, events, chat.chat_id) },
+      {
+        chatId: chat.chat_id,
+        onFrame: (frame) => receive(frame, events, chat.chat_id),
+        // Some networks let no live connection through: each attempt then reads what it would have told.
+        onError: () => void events.catchUp().catch(() => undefined),
+      },
       { session, openSocket, clock },
     )
     signal.addEventListener('abort', stream.close)
