@@ -174,12 +174,14 @@ it('shows the logo that a deployment has by now, also under the old address', as
   deployment.settings.logo = null
 })
 
-it('fits a registration with an invite key into the window of the program', async () => {
+it('takes an invite key as it is typed, and fits into the window of the program with it', async () => {
   site.deployment.settings.registration = 'invite'
   const page = await site.visit()
   await page.setViewportSize(authWindowTargetSize)
   await press(page, 'Create an account')
-  await page.getByLabel('Invite key').waitFor()
+  const key = page.getByLabel('Invite key')
+  await key.pressSequentially('abcd1234')
+  expect(await key.inputValue()).toBe('abcd1234')
   const lowest = await page.getByRole('button', { name: 'Finish registration' }).boundingBox()
   expect((lowest?.y ?? Infinity) + (lowest?.height ?? 0)).toBeLessThan(authWindowTargetSize.height)
   site.deployment.settings.registration = 'open'

@@ -36,10 +36,10 @@ export function AccountFields({ auth, isDisabled }: Omit<RegisterFormProps, 'isB
           autoComplete="off"
           spellCheck={false}
           placeholder="ABCD1234"
+          style={{ textTransform: 'uppercase' }}
           required
           value={auth.registerInviteKey}
           disabled={isDisabled}
-          onInput={({ currentTarget }) => capitalize(currentTarget)}
           onChange={auth.setRegisterInviteKey}
         />
       )}
@@ -59,11 +59,4 @@ export function AccountFields({ auth, isDisabled }: Omit<RegisterFormProps, 'isB
       <PasswordGuidance id={guidanceId} password={auth.registerPassword} />
     </>
   )
-}
-
-/** In the field itself, so that the caret stays where somebody types. */
-function capitalize(field: HTMLInputElement) {
-  const { selectionStart, selectionEnd, value } = field
-  field.value = value.toUpperCase()
-  field.setSelectionRange(selectionStart, selectionEnd)
 }
