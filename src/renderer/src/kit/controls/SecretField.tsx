@@ -1,10 +1,15 @@
 import type { ComponentProps } from 'react'
 import { TextField } from './TextField'
 
-/** "new-password" is the only word that keeps browsers from filling in a password of their own. */
+const isFirefox = globalThis.navigator?.userAgent.includes('Firefox/')
+
+/**
+ * Browsers offer to store it as the person's own password, unless it is a code. Only Firefox fills in that password by
+ * itself then, unless it is a new one.
+ */
 export const SECRET_INPUT = {
   type: 'password',
-  autoComplete: 'new-password',
+  autoComplete: isFirefox ? 'new-password' : 'one-time-code',
   spellCheck: false,
 } as const
 

@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react'
 import { Button } from '@renderer/kit/controls/Button'
+import { SECRET_INPUT } from '@renderer/kit/controls/SecretField'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import { emptyRow, orEmptyRow, type SecretRow } from './serverForm'
 
@@ -35,11 +36,11 @@ export function SecretRows(props: SecretRowsProps) {
           />
           <input
             className="text-input text-input--md"
-            type={secret ? 'password' : 'text'}
             aria-label={`${noun} value`}
             placeholder={secret?.isStored(row) ? 'A value is stored' : 'Value'}
-            autoComplete={secret ? 'new-password' : 'off'}
+            autoComplete="off"
             spellCheck={false}
+            {...(secret && SECRET_INPUT)}
             readOnly={isSaving}
             value={row.value}
             onChange={({ target }) => edit(row.id, { value: target.value })}

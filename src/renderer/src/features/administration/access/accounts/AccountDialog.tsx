@@ -2,7 +2,7 @@ import { type FormEvent, useState } from 'react'
 import { AppModal } from '@renderer/kit/controls/AppModal'
 import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
-import { TextField } from '@renderer/kit/controls/TextField'
+import { SecretField } from '@renderer/kit/controls/SecretField'
 import type { AccessAccount } from '@renderer/services/loomwell/access/accessRecords'
 import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { type AccountChange, AccountChangeDialog } from '../../users/AccountChangeDialog'
@@ -99,11 +99,9 @@ function PasswordDialog({ account: { email, id }, onClose, onDone }: AccountDial
     >
       {error && <FormMessage role="alert">{error}</FormMessage>}
       <form className="account-password" onSubmit={submit}>
-        <TextField
+        <SecretField
           autoFocus
           label="New password"
-          type="password"
-          autoComplete="new-password"
           hint={`At least ${SHORTEST_PASSWORD} characters.`}
           value={password}
           onChange={({ target }) => setPassword(target.value)}
