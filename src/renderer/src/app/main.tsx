@@ -28,6 +28,7 @@ import { applyFontSize, getStoredFontSize } from '@renderer/services/workspace/t
 import { lazyPage } from '@renderer/services/workspace/lazyPage'
 import { WindowErrorBoundary } from '@renderer/services/workspace/PageErrorBoundary'
 import { guardAgainstStrayFiles } from './start/fileDrops'
+import { guardTranslatedTexts } from './start/translation'
 import { SignedInWorkspace } from './WindowContent'
 import { isWorkspaceExpected } from './workspaceAhead'
 
@@ -46,6 +47,7 @@ const KitPage =
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
 guardAgainstStrayFiles(document)
+guardTranslatedTexts(document)
 guardDoubleClicks(document)
 openMenusByArrowKeys(document)
 void mountRenderer(platform)
