@@ -47,7 +47,8 @@ const KitPage =
 const platform = createPagePlatform(runWebCommand)
 applyFontSize(getStoredFontSize(), platform.bridge?.app)
 guardAgainstStrayFiles(document)
-guardTranslatedTexts(document)
+// In the program nothing translates the page.
+if (!platform.bridge) guardTranslatedTexts(document)
 guardDoubleClicks(document)
 openMenusByArrowKeys(document)
 void mountRenderer(platform)
