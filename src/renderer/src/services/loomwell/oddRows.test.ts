@@ -6,6 +6,8 @@ import { createAdminApi } from './admin/adminApi'
 import { createAgentCatalogClient } from './agents/agentCatalogClient'
 import { createAiProvidersClient } from './aiProviders/aiProvidersClient'
 import { createIntegrationClient } from './integrations/integrationClient'
+import { createDocumentAccessClient } from './knowledge/documentAccess'
+import { createSpacesClient } from './knowledge/spaces'
 import { createScheduleClient } from './schedules/scheduleClient'
 import type { LoomwellTransport } from './transport'
 
@@ -48,6 +50,31 @@ it('opens a Role with a level of access that this program does not know', async 
   const spaces = [{ space_id: 's', name: 'Press', level: 'commenter' }]
   deployment.faults.add({ answer: { status: 200, body: { ...role, capabilities: [], spaces } } })
   expect(await createAccessApi(transport).getRole('r')).toMatchObject({ spaces })
+})
+
+const person = { id: 'g', userId: 'u', user_id: 'u', email: 'a@b.example' }
+const rules = { canManage: true, defaultLevel: 'commenter', moveLocked: false }
+const space = { id: 's', name: 'Press', code: 'press' }
+
+it.each<[string, body: unknown, read: (transport: LoomwellTransport) => Promise<unknown>]>([
+  [
+    'a Space, as administrators see it',
+    { items: [{ ...person, kind: 'direct', level: 'commenter' }] },
+    async (to) => (await createAccessApi(to).listSpaceAssignments('s')).items,
+  ],
+  [
+    'a Space',
+    { folders: [{ ...space, members: [{ ...person, role: 'commenter' }] }] },
+    async (to) => (await createSpacesClient(to).getKnowledgeFolders())[0]?.members,
+  ],
+  [
+    'a document',
+    { ...rules, grants: [{ ...person, subjectType: 'user', level: 'commenter' }] },
+    async (to) => (await createDocumentAccessClient(to).getDocumentPermissions('a.md')).grants,
+  ],
+])('lists who may open %s by a right that this program does not know', async (_, body, read) => {
+  deployment.faults.add({ answer: { status: 200, body } })
+  expect(await read(transport)).toHaveLength(1)
 })
 
 it('lists people without an e-mail address among those who may open a Space', async () => {

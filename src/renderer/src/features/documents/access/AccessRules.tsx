@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Select } from '@renderer/kit/controls/Select'
@@ -37,8 +38,7 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
         <Select
           appearance="plain"
           aria-label="Default level for Space members"
-          options={DEFAULT_LEVELS}
-          value={shown('defaultLevel', rules.defaultLevel)}
+          {...choiceOf(DEFAULT_LEVELS, shown('defaultLevel', rules.defaultLevel))}
           disabled={!canManage && NEEDS_FULL_CONTROL}
           waiting={isBusy}
           onChange={(defaultLevel) => changeLock({ defaultLevel })}
@@ -64,8 +64,7 @@ export function AccessRules({ path, rules, changes, known }: AccessRulesProps) {
             <Select
               appearance="plain"
               aria-label={`Level for ${label}`}
-              options={LEVELS}
-              value={shown(id, level)}
+              {...choiceOf(LEVELS, shown(id, level))}
               disabled={!canManage && NEEDS_FULL_CONTROL}
               waiting={isBusy}
               onChange={(value) =>

@@ -1,7 +1,6 @@
 import type {
   AccessLevel,
   DocumentGrant,
-  DocumentPermissions,
 } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
 import type { SelectOption } from '@renderer/kit/controls/Select'
@@ -12,7 +11,7 @@ export const LEVELS: readonly SelectOption<AccessLevel>[] = [
   { value: 'full_control', label: 'Full control' },
 ]
 
-export const DEFAULT_LEVELS: readonly SelectOption<DocumentPermissions['defaultLevel']>[] = [
+export const DEFAULT_LEVELS: readonly SelectOption<AccessLevel | 'inherit'>[] = [
   { value: 'inherit', label: 'Inherit Space access' },
   ...LEVELS,
 ]

@@ -2,7 +2,6 @@ import { Play, Presentation as PresentationBoard, SquarePen } from 'lucide-react
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { PanelTool } from '@renderer/kit/controls/PanelTool'
-import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -26,7 +25,7 @@ interface DeckViewProps {
   document: LoomwellDocument
   place: ImagePlace
   /** Absent until it is known; then people may already begin. */
-  permissionLevel?: AccessLevel
+  permissionLevel?: string
   /** Where the tools stand; without it they head the deck. */
   toolbarHost?: HTMLElement | null
   /** The deck has the room of a whole page. */

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useStarted } from '@renderer/kit/lib/useStarted'
-import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import { isInSight } from '@renderer/services/loomwell/workspaceEvents'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
@@ -31,7 +30,7 @@ interface HtmlDocumentViewProps {
   document: LoomwellDocument
   place: ImagePlace
   /** Absent until it is known; then people may already begin. */
-  permissionLevel?: AccessLevel
+  permissionLevel?: string
   /** Where the tools stand; without it they head the page. */
   toolbarHost?: HTMLElement | null
   /** It is on the rail, and its host lets people change its icon. */

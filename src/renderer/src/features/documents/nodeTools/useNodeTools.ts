@@ -6,10 +6,7 @@ import {
 } from '@renderer/services/loomwell/classification'
 import { tellNotSaved } from '@renderer/services/loomwell/assets/tellNotSaved'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
-import {
-  type AccessLevel,
-  createDocumentAccessClient,
-} from '@renderer/services/loomwell/knowledge/documentAccess'
+import { createDocumentAccessClient } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
@@ -38,7 +35,7 @@ function pathOf(node: PreviewNode | null): string | null {
   return node.kind === 'folder' ? node.path : node.asset.path
 }
 
-const WRITING: readonly (AccessLevel | null | undefined)[] = ['edit', 'full_control']
+const WRITING: readonly (string | null | undefined)[] = ['edit', 'full_control']
 
 /**
  * What people can do with the node on screen, for every place that shows one: a head with tools above the

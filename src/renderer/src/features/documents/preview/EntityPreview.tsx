@@ -4,7 +4,6 @@ import { UNDRAWABLE_TYPE } from '@shared/undrawable'
 import { WorkflowFilePreview } from '@renderer/features/workflowGraph'
 import { NotShown } from '@renderer/kit/controls/NotShown'
 import { useFileSaving } from '@renderer/services/loomwell/assets/useFileSaving'
-import type { AccessLevel } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { LoomwellDocument } from '@renderer/services/loomwell/knowledge/documentClient'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
 import { isWorkflowFile } from '@renderer/services/loomwell/workflows/workflowFile'
@@ -36,7 +35,7 @@ export type PrintAction = () => Promise<void>
 export interface EntityPreviewProps extends ReadContext {
   node: PreviewNode
   /** The person's right to the document; absent until it is known. */
-  permissionLevel?: AccessLevel
+  permissionLevel?: string
   /** Where the tools of a document stand; without it they head the document. */
   toolbarHost?: HTMLElement | null
   /** The document is on the rail, and its host lets people change its icon. */

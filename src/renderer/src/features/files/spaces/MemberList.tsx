@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { PersonRow } from '@renderer/features/documents'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Select, type SelectOption } from '@renderer/kit/controls/Select'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
@@ -65,8 +66,7 @@ export function MemberList({ space, changes, known }: MemberListProps) {
             <Select
               appearance="plain"
               aria-label={`Role for ${address}`}
-              options={SPACE_ROLES}
-              value={shown(userId, role)}
+              {...choiceOf(SPACE_ROLES, shown(userId, role))}
               waiting={isBusy}
               onChange={(value) =>
                 void update({ control: userId, value }, (client) =>

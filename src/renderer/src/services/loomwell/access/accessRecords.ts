@@ -31,10 +31,10 @@ export type AccessProfile = Checked<typeof isAccessProfile>
 export const isAccessCapability = having({ key: text, label: text, group: text })
 export type AccessCapability = Checked<typeof isAccessCapability>
 
-const isSpaceLevel = oneOf(['reader', 'writer', 'manager'])
-export type SpaceAccessLevel = Checked<typeof isSpaceLevel>
+/** What people can give. Newer deployments may know more: whoever has such a level is listed all the same. */
+export type SpaceAccessLevel = 'reader' | 'writer' | 'manager'
 
-const isSpaceGrant = having({ space_id: text, name: text, level: isSpaceLevel })
+const isSpaceGrant = having({ space_id: text, name: text, level: text })
 
 /** Null where the person may not know the number. */
 const count = nullable(wholeNumber())
@@ -53,7 +53,7 @@ export const isAccessRole = having(
     name: text,
     capabilities: listOf(text),
     /** A Role is saved whole: a level that this program does not know goes back as it came. */
-    spaces: listOf(having({ space_id: text, name: text, level: text })),
+    spaces: listOf(isSpaceGrant),
   },
   {
     ...origin,
@@ -83,9 +83,9 @@ export const isAccessSpace = having(
 export type AccessSpace = Checked<typeof isAccessSpace>
 
 export const isSpaceAssignment = byMember('kind', {
-  role: having({ kind: oneOf(['role']), role_id: text, role_name: text, level: isSpaceLevel }),
+  role: having({ kind: oneOf(['role']), role_id: text, role_name: text, level: text }),
   direct: having(
-    { kind: oneOf(['direct']), user_id: text, email: text, level: isSpaceLevel },
+    { kind: oneOf(['direct']), user_id: text, email: text, level: text },
     { subject_id: nullable(text), full_name: nullable(text), status: text },
   ),
 })

@@ -1,19 +1,20 @@
-import { flag, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
+import { flag, having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 import { admit, withReadableRows } from '../invalidAnswer'
 import type { ActionOf, LoomwellTransport } from '../transport'
 
-const isLevel = oneOf(['read_only', 'edit', 'full_control'])
-const isSubjectType = oneOf(['user', 'role'])
+/** What people can give. Newer deployments may know more: whoever has such a level is listed all the same. */
+export type AccessLevel = 'read_only' | 'edit' | 'full_control'
 
 const isGrant = having(
-  { id: text, subjectType: isSubjectType, level: isLevel },
+  { id: text, /** "user" or "role". */ subjectType: text, level: text },
   { subjectUserId: nullable(text), subjectRole: nullable(text), actorLabel: nullable(text) },
 )
 
 const isDocumentPermissions = having(
   {
     canManage: flag,
-    defaultLevel: oneOf(['inherit', 'read_only', 'edit', 'full_control']),
+    /** "inherit" for what the Space says. */
+    defaultLevel: text,
     moveLocked: flag,
     grants: listOf(isGrant),
   },
@@ -24,11 +25,10 @@ const isDocumentPermissions = having(
     creatorUserId: nullable(text),
     creatorLabel: nullable(text),
     /** The signed-in person's own. */
-    effectiveLevel: nullable(isLevel),
+    effectiveLevel: nullable(text),
   },
 )
 
-export type AccessLevel = Checked<typeof isLevel>
 export type DocumentGrant = Checked<typeof isGrant>
 /** The rules that a document or file adds to the access its Space gives. */
 export type DocumentPermissions = Checked<typeof isDocumentPermissions>
@@ -40,7 +40,7 @@ export interface DocumentLock {
 }
 
 interface NewDocumentGrant {
-  subjectType: DocumentGrant['subjectType']
+  subjectType: 'user' | 'role'
   subjectUserId?: string
   subjectRole?: string
   level: AccessLevel

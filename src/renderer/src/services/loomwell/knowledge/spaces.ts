@@ -14,7 +14,8 @@ import { askOf } from '../requestCommand'
 import type { ActionOf, LoomwellTransport } from '../transport'
 
 const isSpaceRole = oneOf(['reader', 'writer', 'admin'])
-const isMember = having({ userId: text, role: isSpaceRole }, { email: nullable(text) })
+/** Somebody whose role only newer deployments know is listed all the same. */
+const isMember = having({ userId: text, role: text }, { email: nullable(text) })
 const isFolder = having(
   { id: filledText, name: text, code: text },
   {

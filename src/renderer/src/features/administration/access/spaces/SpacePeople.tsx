@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
 import { Spinner } from '@renderer/kit/controls/Spinner'
@@ -27,7 +28,7 @@ type DirectAssignment = Extract<SpaceAssignment, { kind: 'direct' }>
 /** Somebody who gets into the Space by themselves, or might. */
 interface SpacePerson extends Pick<AccessPerson, 'email' | 'full_name' | 'subject_id'> {
   key: string
-  level: SpaceAccessLevel | null
+  level: string | null
   status?: string
   /** Their assignment may stand on a page that is not loaded yet. */
   isUnknown?: boolean
@@ -226,6 +227,8 @@ function detailOf({ isUnknown, level, status }: SpacePerson): string | undefined
     : undefined
 }
 
+const NO_LEVEL = { value: '', label: 'Choose access', hidden: true } as const
+
 interface DirectAccessProps {
   person: SpacePerson
   isPreparing: boolean
@@ -241,8 +244,7 @@ function DirectAccess({ person, isPreparing, isBusy, onChange }: DirectAccessPro
       <Select
         appearance="plain"
         aria-label={`Direct access for ${full_name || email}`}
-        value={level ?? ''}
-        options={[{ value: '', label: 'Choose access', hidden: true }, ...SPACE_LEVELS]}
+        {...choiceOf([NO_LEVEL, ...SPACE_LEVELS], level ?? '')}
         waiting={isBusy}
         onChange={(next) => next && onChange(next)}
       />

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { SearchField } from '@renderer/kit/controls/SearchField'
 import { Select } from '@renderer/kit/controls/Select'
 import { Spinner } from '@renderer/kit/controls/Spinner'
@@ -133,8 +134,7 @@ function RoleRow(props: RoleRowProps) {
           <Select
             appearance="plain"
             aria-label={`Access from Role ${role_name}`}
-            value={level}
-            options={SPACE_LEVELS}
+            {...choiceOf(SPACE_LEVELS, level)}
             waiting={isBusy}
             onChange={(next) => onChange(role_id, role_name, next)}
           />

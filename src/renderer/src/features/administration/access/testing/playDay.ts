@@ -95,7 +95,11 @@ function misread({ deployment, facts }: AccessWorld, person: Administrator): str
   const wrong = [...about, ...read].filter((fact) => !about.includes(fact) || !read.includes(fact))
   return wrong.map((fact) => `shown wrongly: ${fact}`)
 }
-const stored = { reader: 'reader', writer: 'writer', manager: 'admin' }
+const stored: Readonly<Record<string, string>> = {
+  reader: 'reader',
+  writer: 'writer',
+  manager: 'admin',
+}
 
 /** Somebody is no administrator for a while. */
 function takeRights(play: Play, _: Administrator, a: number, b: number) {
