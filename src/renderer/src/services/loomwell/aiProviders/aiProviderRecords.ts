@@ -1,13 +1,4 @@
-import {
-  byMember,
-  flag,
-  having,
-  listOf,
-  nullable,
-  oneOf,
-  text,
-  type Checked,
-} from '@shared/json/checks'
+import { flag, having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 
 /** Both null while nothing is chosen. */
 const selection = { provider_config_id: nullable(text), model: nullable(text) }
@@ -29,11 +20,8 @@ export const isAutoReviewSettings = having(
 /** A model, and what it is to be taken for. */
 export const isModelChoice = having({ provider_config_id: text, model: text, reason: text })
 
-/** Who decides between the choices. */
-export const isModelRouter = byMember('kind', {
-  vesk: having({ kind: oneOf(['vesk']) }),
-  model: having({ kind: oneOf(['model']), provider_config_id: text, model: text }),
-})
+/** Who decides between the choices: "vesk", "model", which names one, or what only newer deployments know. */
+export const isModelRouter = having({ kind: text }, { provider_config_id: text, model: text })
 
 export const isModelChoiceSettings = having(
   {

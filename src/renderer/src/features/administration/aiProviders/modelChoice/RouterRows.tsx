@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import { ComboBox } from '@renderer/kit/controls/ComboBox'
 import { Select } from '@renderer/kit/controls/Select'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { SettingRow } from '@renderer/kit/settings/SettingRow'
 import { modelKey } from '../modelOptions'
 import { type ChoiceForm, type ChoiceMeans, isRoutable, veskProviderOf } from './choiceForm'
@@ -21,12 +22,14 @@ export function RouterRows({ form, means, isSaving, onChange }: RouterRowsProps)
   const { router, veskProvider } = form
   const problem = routerProblem(form, means)
 
-  const value = router.kind === 'vesk' ? VESK.value : modelKey(router)
+  const { kind, provider_config_id = '', model } = router
+  const value = model === undefined ? kind : modelKey({ provider_config_id, model })
   const routers = [VESK, ...options]
   const isListed = routers.some((option) => option.value === value)
-  const unavailable = router.kind === 'model' && { value, label: router.model, hint: 'Unavailable' }
+  const unlisted = { value, label: model ?? plainWords(kind), hint: model && 'Unavailable' }
 
   function choose(chosen: string) {
+    if (chosen === value) return
     const option = options.find((each) => each.value === chosen)
     onChange({
       router: option
@@ -47,7 +50,7 @@ export function RouterRows({ form, means, isSaving, onChange }: RouterRowsProps)
             stacked
             id={`${id}-router`}
             ariaLabel="Model router"
-            options={isListed || !unavailable ? routers : [...routers, unavailable]}
+            options={isListed ? routers : [...routers, unlisted]}
             value={value}
             waiting={isSaving}
             onChange={choose}

@@ -6,6 +6,7 @@ import {
   type ChoiceMeans,
   emptyChoice,
   formOf,
+  isChoiceDraft,
   problemOf,
   settingsOf,
   withChanges,
@@ -58,6 +59,11 @@ it('changes only what this person has changed, whatever others have saved meanwh
     router: { kind: 'vesk' },
     choices: [choice('new', 'For large things'), choice('small', 'Better'), choice('quick')],
   })
+})
+
+it('keeps what was typed beside members of a choice that only newer deployments know', () => {
+  const theirs = saved(Object.assign(choice('large'), { effort: 'high' }), choice('small'))
+  expect(isChoiceDraft(draftOf(theirs, withModel('new')))).toBe(true)
 })
 
 it('finds its own choice among those that a lost answer left there', () => {

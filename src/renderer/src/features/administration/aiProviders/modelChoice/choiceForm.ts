@@ -1,5 +1,5 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { type Checked, exactly, flag, listOf, nullable, text } from '@shared/json/checks'
+import { type Checked, exactly, flag, having, listOf, nullable, text } from '@shared/json/checks'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import {
   type AiProvider,
@@ -15,8 +15,8 @@ export const LONGEST_REASON = 300
 const isChoiceRow = exactly({
   /** It stays when another model is chosen, so that the row can be told from those that others add. */
   id: text,
-  /** Both are empty while nothing is chosen. */
-  chosen: exactly({ provider_config_id: text, model: text }),
+  /** Both are empty while nothing is chosen. What newer deployments say besides goes back as it came. */
+  chosen: having({ provider_config_id: text, model: text }),
   reason: text,
 })
 export type ChoiceRow = Checked<typeof isChoiceRow>
@@ -106,10 +106,13 @@ export const veskProviderOf = ({ veskProvider }: ChoiceForm, { veskProviders }: 
   veskProvider ?? (veskProviders.length === 1 ? (veskProviders[0]?.id ?? null) : null)
 
 /** Whether something can decide between the models. */
-export const isRoutable = (form: ChoiceForm, means: ChoiceMeans): boolean =>
-  form.router.kind === 'model'
-    ? means.canRouteByModel && isOffered(form.router, means)
-    : means.veskProviders.some(({ id }) => id === veskProviderOf(form, means))
+export function isRoutable(form: ChoiceForm, means: ChoiceMeans): boolean {
+  const { kind, provider_config_id = '', model = '' } = form.router
+  if (kind === 'model')
+    return means.canRouteByModel && isOffered({ provider_config_id, model }, means)
+  // The deployment knows another kind better than this program.
+  return kind !== 'vesk' || means.veskProviders.some(({ id }) => id === veskProviderOf(form, means))
+}
 
 /** Why the form cannot be saved; null when it can. */
 export function problemOf(form: ChoiceForm, means: ChoiceMeans): string | null {
