@@ -27,7 +27,7 @@ it.each<[string, body: unknown, read: (transport: LoomwellTransport) => Promise<
   ['roles', { items: [...odd, role] }, async (to) => (await createAccessApi(to).listRoles()).items],
   [
     'agents',
-    { items: [...odd, { name: 'A', mcp_connector_ids: [], key: 'a', definition_id: null }] },
+    { items: [...odd, { name: 'A', mcp_connector_ids: [], definition_id: 'a' }] },
     (to) => createAgentCatalogClient(to).listAgents(),
   ],
   [

@@ -96,13 +96,13 @@ export const isAgent = having(
   {
     name: text,
     mcp_connector_ids: listOf(text),
-    /** Names an agent that came with the deployment. */
-    key: nullable(text),
     /** Null for one of those that nobody has changed. */
     definition_id: nullable(text),
   },
   {
     ...versions,
+    /** Names an agent that came with the deployment. */
+    key: nullable(text),
     // An agent that nobody has changed may leave these to the deployment.
     instructions: nullable(text),
     model_policy: nullable(isModelPolicy),
