@@ -15,6 +15,8 @@ interface Fault {
   until?: Promise<void>
   /** Given in place of the real answer; nothing else happens. A text is sent as it is. */
   answer?: { status: number; body?: unknown; headers?: Record<string, string> }
+  /** Makes another answer of the real one, where that is JSON. */
+  change?(answer: unknown): unknown
   /** Breaks the connection: before the request is carried out, or after, while it is answered. */
   cut?: 'request' | 'answer'
   /** With `cut`: how many bytes of the request or of the answer's body pass before. */
@@ -100,7 +102,7 @@ export const faultGate =
   async (context, next) => {
     const fault = faults.take(context.req.method, new URL(context.req.url).pathname)
     if (!fault) return next()
-    const { delayMs, until, answer, cut, afterBytes = 0 } = fault
+    const { delayMs, until, answer, change, cut, afterBytes = 0 } = fault
     await until
     if (delayMs) await new Promise<void>((due) => clock.after(delayMs, due))
     if (cut === 'request') return cutRequest(context.env, afterBytes)
@@ -113,5 +115,9 @@ export const faultGate =
       })
     }
     await next()
+    if (change && context.res.headers.get('content-type')?.includes('json')) {
+      const { status } = context.res
+      context.res = Response.json(change(await context.res.json()), { status })
+    }
     if (cut === 'answer') context.res = await cutAnswer(context.env, context.res, afterBytes)
   }
