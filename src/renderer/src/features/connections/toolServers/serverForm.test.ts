@@ -82,6 +82,13 @@ it.each([
   expect(() => changeWith(headers, of)).toThrow(problem)
 })
 
+it('leaves a server the transport that only newer deployments know', () => {
+  const newer = { ...server, transport: 'websocket' }
+  expect(changeOf({ ...formOf(newer), label: 'Stock list' }, newer).payload.transport).toBe(
+    'websocket',
+  )
+})
+
 it('says which headers are not stored as they were entered', () => {
   expect(headerDifference(['x-key', 'X-Team'], server)).toBeNull()
   expect(headerDifference(['X-Key', 'X-Other'], server)).toContain('X-Other')

@@ -1,5 +1,5 @@
 import { uniqueId } from '@shared/ids/uniqueId'
-import { having, listOf, oneOf, text } from '@shared/json/checks'
+import { having, listOf, text } from '@shared/json/checks'
 import type {
   McpConnection,
   McpConnectionChange,
@@ -16,7 +16,8 @@ export interface SecretRow {
 
 export interface ServerForm {
   label: string
-  transport: (typeof TRANSPORTS)[number]
+  /** One of those, or what only newer deployments know. */
+  transport: string
   url: string
   bearerTokenEnvVar: string
   /** Without a value, a header keeps the stored one. Nobody gets that to see. */
@@ -27,7 +28,7 @@ export interface ServerForm {
 const isRow = having({ id: text, key: text, value: text })
 export const isServerForm = having({
   label: text,
-  transport: oneOf(TRANSPORTS),
+  transport: text,
   url: text,
   bearerTokenEnvVar: text,
   headers: listOf(isRow),
@@ -41,10 +42,10 @@ export const orEmptyRow = (rows: SecretRow[]): SecretRow[] =>
   rows.length > 0 ? rows : [emptyRow()]
 
 export function formOf(server: McpConnection | null): ServerForm {
-  const { label = '', transport, url, bearer_token_env_var, header_keys, header_env } = server ?? {}
+  const { label = '', url, bearer_token_env_var, header_keys, header_env } = server ?? {}
   return {
     label,
-    transport: transport === 'sse' ? 'sse' : 'streamable_http',
+    transport: server?.transport ?? 'streamable_http',
     url: url ?? '',
     bearerTokenEnvVar: bearer_token_env_var ?? '',
     headers: orEmptyRow((header_keys ?? []).map((key) => ({ ...emptyRow(), key }))),

@@ -133,7 +133,7 @@ export interface AppBlueprintChange {
   label?: string
   url?: string | null
   transport?: string
-  auth_mode?: 'oauth' | 'api_key'
+  auth_mode?: string
   kind?: string | null
   enabled?: boolean
 }

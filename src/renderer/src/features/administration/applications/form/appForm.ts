@@ -6,7 +6,8 @@ import { uniqueAppKey } from './appKeys'
 export const isAppForm = exactly({
   label: text,
   url: text,
-  transport: oneOf(['streamable_http', 'sse']),
+  /** "streamable_http", "sse", or what only newer deployments know. */
+  transport: text,
   /** How the server recognises the deployment. Null: as it does now, which nobody is told. */
   authMode: nullable(oneOf(['bearer', 'header', 'oauth', 'none'])),
   headerName: text,
@@ -21,7 +22,7 @@ const DEFAULT_HEADER = 'x-api-key'
 export const formOf = (app: AppBlueprint | null): AppForm => ({
   label: app?.label ?? '',
   url: app?.url ?? '',
-  transport: app?.transport === 'sse' ? 'sse' : 'streamable_http',
+  transport: app?.transport ?? 'streamable_http',
   authMode: !app ? 'bearer' : app.auth_mode === 'oauth' ? 'oauth' : null,
   headerName: DEFAULT_HEADER,
   apiKey: '',

@@ -110,3 +110,15 @@ it('leaves alone what a colleague has changed, and sends a new credential only w
   const [, keyed] = await save(store, { ...form, authMode: 'bearer', apiKey: 'new' }, app)
   expect(keyed).toMatchObject({ url: stock.url })
 })
+
+it('leaves an application what only newer deployments know of it', async () => {
+  const known = { id: '1', app_key: 'stock', transport: 'websocket', auth_mode: 'certificate' }
+  const app = { ...known, label: 'Stock', url: stock.url }
+  // This deployment does not know it either.
+  await expect(
+    save(createAppStore(client), { ...formOf(app), label: 'New' }, app),
+  ).rejects.toThrow()
+  expect(deployment.traffic.to('POST', '/v1/admin/apps')).toMatchObject([
+    { body: { ...known, label: 'New' } },
+  ])
+})

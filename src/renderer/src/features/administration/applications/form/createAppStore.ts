@@ -77,8 +77,8 @@ export function createAppStore(
       label: wanted.label.trim(),
       transport: wanted.transport,
       url: wanted.url.trim(),
-      auth_mode: wanted.authMode === 'oauth' ? 'oauth' : 'api_key',
-    } as const
+      auth_mode: authModeOf(wanted, known),
+    }
     if (known) {
       const kind = known.kind?.trim()
       return client.upsertAppBlueprint({ id: known.id, ...change, ...(kind && { kind }) })
@@ -108,6 +108,10 @@ function withNewest(form: AppForm, record: AppBlueprint, apps: readonly AppBluep
   if (!now || form.apiKey.trim()) return form
   return mergeChanges(formOf(record), form, formOf(now), { isWhole: (place) => place.length > 0 })
 }
+
+/** What nobody has chosen stays as it is. */
+const authModeOf = ({ authMode }: AppForm, app: AppBlueprint | null): string =>
+  authMode === 'oauth' ? 'oauth' : (authMode === null && app?.auth_mode) || 'api_key'
 
 function keyFor(form: AppForm, app: AppBlueprint | null, taken: readonly string[]): string {
   const key = appKeyOf(form, app, [...CATALOGUE_KEYS, ...taken])
