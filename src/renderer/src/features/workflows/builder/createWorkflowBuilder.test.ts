@@ -112,6 +112,15 @@ it('opens as soon as the deployment answers, and reads everything anew when it h
   await expect.poll(builder.kinds).toEqual(['request', ...READY, 'request'])
 })
 
+it('builds also where no live connection gets through', async () => {
+  sockets.refuse(100)
+  atEnd(() => sockets.refuse(0))
+  const builder = open()
+  expect(await builder.send('Every day, count the lamps.')).toBe(true)
+  await expect.poll(builder.kinds).toEqual(READY)
+  expect(builder.isReady()).toBe(true)
+})
+
 it('says that it still loads to whoever writes too early, until it has opened', async () => {
   const release = faults.hold({ path: /builder$/ })
   const hasty: Clock = {

@@ -175,15 +175,17 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
         start,
       )
       log = current
+      set({ isFollowing: true, readError: '' })
       const close = openWorkflowBuilderStream(
         {
           workflowId: id,
           protocol,
           afterSeq: start,
-          onOpen: () => set({ isFollowing: true, readError: '' }),
           onAccepted,
           onEvent: (event) => event.workflow_id === id && current.receive(event),
           onError: (error) => set({ error }),
+          // Some networks let no live connection through: each attempt then reads what it would have told.
+          onFailure: () => void current.catchUp().catch(() => undefined),
           onLost: resolve,
         },
         { session, openSocket, clock },

@@ -29,13 +29,13 @@ export interface WorkflowBuilderStreamOptions {
   protocol: WorkflowProtocol
   /** The last event already known. */
   afterSeq: number
-  /** The deployment has been asked for all that follows. */
-  onOpen(): void
   /** The deployment goes on from there. */
   onAccepted(): void
   /** Gets events as they come, also early ones and those that are known. */
   onEvent(event: WorkflowBuilderEvent): void
   onError(message: string): void
+  /** A connection has failed. The next one follows by itself. */
+  onFailure(): void
   /** The deployment cannot go on from here. Nothing more comes until everything was read anew. */
   onLost(): void
 }
@@ -47,7 +47,7 @@ export function openWorkflowBuilderStream(
   options: WorkflowBuilderStreamOptions,
   { session, ...platform }: StreamContext,
 ): () => void {
-  const { workflowId, protocol, onOpen, onAccepted, onEvent, onError, onLost } = options
+  const { workflowId, protocol, onAccepted, onEvent, onError, onFailure, onLost } = options
   let cursor = options.afterSeq
   const accept = (handle: ReconnectingSocketHandle) => {
     handle.resetBackoff()
@@ -66,7 +66,7 @@ export function openWorkflowBuilderStream(
         ...(protocol === 3 && { protocol }),
       }),
       backoffMs: (attempt) => backoff(attempt, STREAM_WAITS),
-      onOpen,
+      onError: onFailure,
       onMessage(frame, handle) {
         if (isFailure(frame)) {
           // Nothing for a person to read: the next connection brings a newer token.
