@@ -12,7 +12,25 @@
   /** Copied from an answer of an agent. */
   const REFERENCE = /^loomwell-image:\s*[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
+  /** What browser extensions write on elements. With "false", pages ask them to stay away. */
+  const MARKS = [
+    'data-gramm',
+    'data-gramm_editor',
+    'data-gramm_id',
+    'data-gr-ext-installed',
+    'data-new-gr-c-s-check-loaded',
+    'data-lt-tmp-id',
+    'data-lt-installed',
+    'data-ms-editor',
+    'bis_skin_checked',
+  ]
+  const MARKED = MARKS.map((mark) => `[${mark}]`).join()
+  const OF_EXTENSIONS = /^(?:grammarly-|lt-(?:highlighter|toolbar)$)/
+
   let root = null
+  /** The page as it was stored, with its scripts. */
+  let source = ''
+  let stored = new WeakSet()
   let before = ''
   let posted = ''
   let isReportPlanned = false
@@ -52,6 +70,33 @@
       : copyOf(element.parentElement, copy).children[
           Array.prototype.indexOf.call(element.parentElement.children, element)
         ]
+
+  /**
+   * An element that no script of the page has made, as far as can be told: the page never names it, and it shows
+   * nothing but what an extension draws in it, beside or in a place to write.
+   */
+  function isForeign(element) {
+    const { localName, nextElementSibling, parentElement, previousElementSibling } = element
+    if (stored.has(element)) return false
+    if (OF_EXTENSIONS.test(localName)) return true
+    if (element.hasChildNodes() || source.includes(localName)) return false
+    return (
+      !parentElement.closest(':not(:defined)') &&
+      [parentElement, previousElementSibling, nextElementSibling].some(isField)
+    )
+  }
+
+  /** Grammar checkers and the like write into the page, too. */
+  function leaveOutForeign(copy) {
+    const foreign = [...root.querySelectorAll(':not(:defined)')].filter(isForeign)
+    for (const copied of foreign.map((element) => copyOf(element, copy))) copied.remove()
+    const all = (selector) => [copy, ...copy.querySelectorAll(selector)]
+    for (const element of all(MARKED))
+      for (const mark of MARKS)
+        if (element.getAttribute(mark) !== 'false') element.removeAttribute(mark)
+    if (source.includes('spellcheck')) return
+    for (const element of all('[spellcheck]')) element.removeAttribute('spellcheck')
+  }
 
   const inert = document.implementation.createHTMLDocument('')
 
@@ -94,6 +139,7 @@
       if (!root.contains(element)) ownChanges.delete(element)
       else if (isClock(element)) copyOf(element, copy).dataset.lwOwn = ''
     }
+    leaveOutForeign(copy)
     return copy.outerHTML
   }
 
@@ -218,6 +264,8 @@
     post('lw:start')
     root = document.querySelector('[data-sync-root]')
     if (!root) return post('lw:not-capturable')
+    source = document.documentElement.outerHTML.toLowerCase()
+    stored = new WeakSet(root.querySelectorAll(':not(:defined)'))
     before = read()
     new MutationObserver(onChanges).observe(root, {
       subtree: true,
