@@ -1,8 +1,10 @@
+import { anything } from '@shared/json/checks'
 import { atEnd } from '@shared/testing/atEnd'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { expect, it } from 'vitest'
 import { until } from '@renderer/kit/lib/until'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
+import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createAgentCatalogue } from '../catalogue/createAgentCatalogue'
 import { createDraftEditor } from './createDraftEditor'
@@ -106,6 +108,19 @@ it('keeps what was typed when the form is closed or its draft goes away', async 
   const later = await open('editor')
   expect(later.state()).toMatchObject({ form: { description: 'Half a sentence' }, notice: '' })
   await later.discard()
+})
+
+it('takes over what was typed before an update has brought a capability', async () => {
+  const before = await open('editor')
+  const { base } = before.state()
+  before.close()
+  const { analysis: _, ...capabilities } = base?.capabilities ?? {}
+  const earlier = { ...base, capabilities }
+  const form = { ...earlier, description: 'Half a sentence' }
+  keptValuesOf(connection, 'agent', anything).keep('editor', { base: earlier, form })
+  const editor = await open('editor')
+  await expect.poll(() => editor.state().form).toEqual({ ...base, description: 'Half a sentence' })
+  await editor.discard()
 })
 
 it('leaves no draft behind of an agent that was only looked at', async () => {

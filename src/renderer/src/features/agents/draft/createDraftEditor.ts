@@ -4,16 +4,13 @@ import type { ReadableStore } from '@renderer/kit/lib/readableStore'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { whenPageCloses } from '@renderer/kit/lib/whenPageCloses'
 import {
+  type AgentCapabilities,
   type AgentCatalogItem,
   type AgentDraft,
   isCapabilities,
   isModelPolicy,
   isThinkingPolicy,
 } from '@renderer/services/loomwell/agents/agentRecords'
-import {
-  type CapabilitySet,
-  DEFAULT_CAPABILITIES,
-} from '@renderer/services/loomwell/agents/capabilities'
 import type { Connection } from '@renderer/services/session/connection'
 import { keptValuesOf } from '@renderer/services/drafts/keptValues'
 import { openDraftOf } from '../catalogue/agentRecord'
@@ -49,21 +46,22 @@ export interface DraftEditor {
   discard(): Promise<boolean>
 }
 
+/** The version that has kept it may have known fewer capabilities. */
+interface EarlierForm extends Omit<DraftForm, 'capabilities'> {
+  readonly capabilities: AgentCapabilities
+}
 interface KeptForm {
-  base: DraftForm
-  form: DraftForm
+  base: EarlierForm
+  form: EarlierForm
 }
 
-const isCapabilitySet = (value: unknown): value is CapabilitySet =>
-  isCapabilities(value) && Object.keys(DEFAULT_CAPABILITIES).every((name) => name in value)
-
-const isForm: Check<DraftForm> = having({
+const isForm: Check<EarlierForm> = having({
   name: text,
   description: text,
   instructions: text,
   model_policy: isModelPolicy,
   thinking_policy: isThinkingPolicy,
-  capabilities: isCapabilitySet,
+  capabilities: isCapabilities,
   mcp_connector_ids: listOf(text),
 })
 const isKept: Check<KeptForm> = having({ base: isForm, form: isForm })
@@ -145,7 +143,12 @@ export function createDraftEditor({
   function takeDraft(agent: AgentCatalogItem | null, draft: AgentDraft) {
     const { base, conflicts: known, form } = store.getState()
     const newer = formOf(draft, groups())
-    const edits = [...(base && form ? [{ base, form }] : []), ...left]
+    const whole = (earlier: EarlierForm): DraftForm => ({
+      ...earlier,
+      capabilities: { ...newer.capabilities, ...earlier.capabilities },
+    })
+    const earlier = left.map((edit) => ({ base: whole(edit.base), form: whole(edit.form) }))
+    const edits = [...(base && form ? [{ base, form }] : []), ...earlier]
     const met = new Set<FormField>(known)
     let next = newer
     for (const edit of edits) {
