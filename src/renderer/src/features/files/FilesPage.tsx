@@ -6,11 +6,12 @@ import { useStarted } from '@renderer/kit/lib/useStarted'
 import { keepScroll, storedScroll } from '@renderer/kit/pages/keepScroll'
 import { ListEdge } from '@renderer/kit/pages/ListEdge'
 import '@renderer/kit/pages/PageSheet.css'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { useConnection } from '@renderer/services/session/connection'
 import './FilesPage.css'
-import { createFileBrowser, shownPath } from './page/createFileBrowser'
+import { createFileBrowser, type FileBrowser, shownPath } from './page/createFileBrowser'
 import { FilePreview } from './page/FilePreview'
-import { storedSelection } from './page/selection'
+import { isVisit, storedSelection } from './page/selection'
 import { SpaceMembersLayer } from './spaces/SpaceMembersLayer'
 import { FileTree } from './tree/FileTree'
 
@@ -21,12 +22,22 @@ export function FilesPage() {
   const connection = useConnection()
   const { openDocumentWindow } = useDocumentReader()
   const { filesPreferenceScopeKey: scopeKey, filesCompanyWideSearch } = useFilesSearch()
+  const navigate = useNavigate()
   const browser = useMemo(
     () =>
-      createFileBrowser({ connection, selection: storedSelection(scopeKey), openDocumentWindow }),
-    [connection, scopeKey, openDocumentWindow],
+      createFileBrowser({
+        connection,
+        selection: storedSelection(scopeKey),
+        openDocumentWindow,
+        onNext(left, next) {
+          navigate('/files', { replace: true, state: { scopeKey, file: left } })
+          navigate('/files', { replace: false, state: { scopeKey, file: next } })
+        },
+      }),
+    [connection, scopeKey, openDocumentWindow, navigate],
   )
   useStarted(browser)
+  useWayBack(browser, scopeKey)
   const activePath = useStore(browser.store, shownPath)
 
   const tree = useRef<HTMLDivElement>(null)
@@ -57,4 +68,19 @@ export function FilesPage() {
       <FilePreview browser={browser} companyWide={filesCompanyWideSearch} />
     </div>
   )
+}
+
+/** Whoever goes back or forward within the page finds the file from then. From elsewhere, it is the last one. */
+function useWayBack(browser: FileBrowser, scopeKey: string) {
+  const { key, state } = useLocation()
+  const visit = useRef(key)
+  useEffect(() => {
+    if (visit.current === key) return
+    visit.current = key
+    if (!isVisit(state) || state.scopeKey !== scopeKey) return
+    const { path, hint, otherPaths } = state.file
+    if (path === shownPath(browser.store.getState())) return
+    const { companyWide, ...rest } = hint
+    void browser.open(path, { hint: rest, companyWide, otherPaths, replace: true })
+  }, [browser, scopeKey, key, state])
 }

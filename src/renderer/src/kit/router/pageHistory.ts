@@ -14,7 +14,7 @@ export interface PageLocation {
 }
 
 export interface NavigateOptions {
-  /** Nobody comes back to the page from before. */
+  /** Nobody comes back to the page from before. When not given, that holds for the address they are at. */
   replace?: boolean
   state?: PageLocation['state']
   /** For what an answer leads to: whoever has opened settings since stays there until they close them. */
@@ -49,8 +49,8 @@ function withPage({ navigate: visit, ...rest }: Omit<PageHistory, 'page'>): Page
     ...rest,
     navigate(to: string | number, options: NavigateOptions = {}) {
       const { pathname, search } = rest.store.getState()
-      // Nobody goes back to where they are.
-      visit(to, { ...options, replace: options.replace || to === pathname + search })
+      // Nobody goes back to where they are, unless the page has something else to show there.
+      visit(to, { ...options, replace: options.replace ?? to === pathname + search })
     },
   }
   let left = whole.store.getState()

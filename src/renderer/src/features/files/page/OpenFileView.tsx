@@ -70,6 +70,7 @@ export function OpenFileView({ file, nextPath, browser, companyWide }: OpenFileV
           void browser.open(path, {
             hint: { type: 'file_asset', contentType },
             companyWide: file.companyWide,
+            replace: true,
           })
         }
       />

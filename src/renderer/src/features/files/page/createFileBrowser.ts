@@ -23,7 +23,7 @@ import {
   type ReadFileOptions,
   withPath,
 } from './openFiles'
-import type { StoredSelection } from './selection'
+import type { Selection, StoredSelection } from './selection'
 
 /** For so long, what was open stays while the next file is read. */
 const PATIENCE_MS = 150
@@ -49,6 +49,8 @@ export type FileBrowserState =
 
 interface OpenFileOptions extends ReadFileOptions {
   click?: OpenClick
+  /** Nobody goes back to the file that is open now. */
+  replace?: boolean
 }
 
 interface FileBrowserPorts {
@@ -56,6 +58,8 @@ interface FileBrowserPorts {
   connection: Connection | null
   selection: StoredSelection
   openDocumentWindow: DocumentReaderController['openDocumentWindow']
+  /** Somebody goes on to another file, and may want to come back. */
+  onNext?(left: Selection, next: Selection): void
 }
 
 /** The one file that the page shows, and everything that happens to it while it is open. */
@@ -78,6 +82,7 @@ export function createFileBrowser({
   connection,
   selection,
   openDocumentWindow,
+  onNext,
 }: FileBrowserPorts): FileBrowser {
   const store = createStore<FileBrowserState>()(() => ({ status: 'empty' }))
   const intents = latest()
@@ -112,7 +117,7 @@ export function createFileBrowser({
     if (!connection) {
       return show({ status: 'error', path, error: 'Log in before opening files.' })
     }
-    const { hint, companyWide, click, otherPaths = [] } = options
+    const { hint, companyWide, click, otherPaths = [], replace = false } = options
     const intent = intents(connection.session.signal)
     if (!companyWide && isDocumentWindowModifierClick(click, openDocumentWindow)) {
       const { provenDocument } = openFilesOf(connection)
@@ -121,6 +126,10 @@ export function createFileBrowser({
       if (proven && openDocumentInWindowOnModifierClick(click, proven, openDocumentWindow)) return
     }
     const stored = companyWide ? { ...hint, companyWide } : hint
+    const left = selection.read()
+    if (left && left.path !== path && !replace) {
+      onNext?.(left, { path, hint: stored ?? {}, otherPaths: [...otherPaths] })
+    }
     selection.write(path, stored)
     await load(connection, path, options)
   }
@@ -158,6 +167,7 @@ export function createFileBrowser({
     const file = await readUntilAnswered(read, signal, clock).catch(() => null)
     cancelWait()
     if (!file || signal.aborted) return
+    noteSelected(path, file)
     const accessChange = accessChanges.getState()
     show({ status: 'ready', file: { ...file, accessChange } })
     // Its text may still wait for a check that another change has overtaken.
@@ -199,8 +209,13 @@ export function createFileBrowser({
     void refresh(reached)
   }
 
+  /** It may have been found elsewhere than where it was looked for first. */
+  function noteSelected(path: string, file: OpenFile) {
+    if (pathOf(file) !== path) selection.write(pathOf(file), selection.read()?.hint)
+  }
+
   function showAgain(before: OpenFile, fresh: OpenFile) {
-    if (pathOf(fresh) !== pathOf(before)) selection.write(pathOf(fresh), selection.read()?.hint)
+    noteSelected(pathOf(before), fresh)
     show({ status: 'ready', file: fresh })
   }
 

@@ -1,4 +1,4 @@
-import { type Checked, flag, having, nullable, oneOf, text } from '@shared/json/checks'
+import { type Checked, flag, having, listOf, nullable, oneOf, text } from '@shared/json/checks'
 import { localValues, sessionValues } from '@renderer/kit/lib/storedValues'
 
 const PATH_KEY = 'loomwell.fileBrowser.selectedPath.v1'
@@ -19,9 +19,15 @@ const isHint = having(
 /** How the selection was opened. */
 export type SelectionHint = Checked<typeof isHint>
 
+const isSelection = having({ path: text, hint: isHint }, { otherPaths: listOf(text) })
+export type Selection = Checked<typeof isSelection>
+
+/** What the history of the window says of the page: which file of which person was open. */
+export const isVisit = having({ scopeKey: text, file: isSelection })
+
 /** What the page shows when somebody comes back to it, as long as the window lasts. */
 export interface StoredSelection {
-  read(): { path: string; hint: SelectionHint } | null
+  read(): Selection | null
   write(path: string, hint?: SelectionHint): void
 }
 
