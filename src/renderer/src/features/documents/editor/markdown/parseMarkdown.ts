@@ -22,7 +22,16 @@ function parse(text: string): RootContent[] {
       )
   const { children } = fromMarkdown(guarded, OPTIONS)
   if (guarded !== text) children.forEach(restoreBars)
+  children.forEach(leaveDefinitions)
   return children
+}
+
+/** The parser counts the definitions right above an underlined heading to it, too. */
+function leaveDefinitions(block: RootContent, at: number, blocks: readonly RootContent[]): void {
+  const above = blocks[at - 1]
+  if (block.type !== 'heading' || !above || startOf(block) >= endOf(above)) return
+  const start = block.children[0]?.position?.start
+  if (start && block.position) block.position.start = start
 }
 
 function restoreBars(node: Nodes): void {
