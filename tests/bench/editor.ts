@@ -6,6 +6,8 @@ export interface EditorFigures {
   opening: number
   /** The same for somebody who was quicker. */
   openingAtOnce: number
+  /** The same for the minutes of many meetings, which define their links at the end. */
+  openingMinutes: number
   /** What a key costs there, until its letter is painted. */
   key: number
   /** What it takes to write the text out after one. */
@@ -17,6 +19,7 @@ const ROUNDS = 5
 interface Round {
   opening: number
   openingAtOnce: number
+  openingMinutes: number
   keys: number[]
   writing: number
 }
@@ -27,12 +30,15 @@ export async function measureEditor(): Promise<EditorFigures> {
   try {
     const page = await browser.newPage()
     await page.addScriptTag({ content: script })
-    const measure = (isReadAhead: boolean) =>
-      page.evaluate<Omit<Round, 'openingAtOnce'>>(`measureEditing(200, ${isReadAhead})`)
+    const measure = (text: 'mixed' | 'minutes', isReadAhead: boolean) =>
+      page.evaluate<Pick<Round, 'opening' | 'keys' | 'writing'>>(
+        `measureEditing('${text}', ${isReadAhead})`,
+      )
     const rounds: Round[] = []
     while (rounds.length < ROUNDS) {
-      const { opening: openingAtOnce } = await measure(false)
-      rounds.push({ ...(await measure(true)), openingAtOnce })
+      const { opening: openingAtOnce } = await measure('mixed', false)
+      const { opening: openingMinutes } = await measure('minutes', false)
+      rounds.push({ ...(await measure('mixed', true)), openingAtOnce, openingMinutes })
     }
     // A busy machine only adds.
     const best = (figure: (round: Round) => number) => Math.min(...rounds.map(figure))
@@ -40,6 +46,7 @@ export async function measureEditor(): Promise<EditorFigures> {
     return {
       opening: best(({ opening }) => opening),
       openingAtOnce: best(({ openingAtOnce }) => openingAtOnce),
+      openingMinutes: best(({ openingMinutes }) => openingMinutes),
       key: keys.toSorted((a, b) => a - b)[Math.floor(keys.length * 0.95)] ?? Infinity,
       writing: best(({ writing }) => writing),
     }

@@ -12,7 +12,7 @@ import { createWorkspaceEvents } from '@renderer/services/loomwell/workspaceEven
 import { createConnection } from '@renderer/services/session/createConnection'
 import { socketsOf } from '@renderer/services/sockets/socket'
 import { systemClock } from '@shared/time/clock'
-import { textOf } from '../markdown/longText'
+import { minutesOf, textOf } from '../markdown/longText'
 
 const KEYS = 60
 const SEEN_AFTER_FRAMES = 10
@@ -49,14 +49,16 @@ function keyUntilPainted(): Promise<number> {
   })
 }
 
-async function measureEditing(kilobytes: number, isReadAhead: boolean) {
+const TEXTS = { mixed: textOf(200), minutes: minutesOf(200) }
+
+async function measureEditing(text: keyof typeof TEXTS, isReadAhead: boolean) {
   const body = document.createElement('main')
   body.className = 'markdown-doc-body'
   body.style.cssText = 'height: 100vh; overflow: auto'
   document.body.replaceChildren(body)
   const root = createRoot(body)
   const session = createSaveSession(
-    { id: '1', path: 'a.md', content: textOf(kilobytes), revision: '1' },
+    { id: '1', path: 'a.md', content: TEXTS[text], revision: '1' },
     {
       client: createDocumentClient(connection.transport),
       clock: systemClock,

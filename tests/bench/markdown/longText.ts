@@ -26,9 +26,29 @@ const x = compute(a, b)
 
 `
 
-/** A text with everything that documents and answers hold. */
-export function textOf(kilobytes: number): string {
+const untilLong = (kilobytes: number, part: (number: number) => string): string => {
   let text = ''
-  for (let number = 1; text.length < kilobytes * 1024; number++) text += section(number)
+  for (let number = 1; text.length < kilobytes * 1024; number++) text += part(number)
   return text
 }
+
+/** A text with everything that documents and answers hold. */
+export const textOf = (kilobytes: number): string => untilLong(kilobytes, section)
+
+/** The minutes of many meetings, whose links are defined at the end. */
+export const minutesOf = (kilobytes: number): string =>
+  untilLong(
+    kilobytes,
+    (number) => `## Meeting ${number}
+
+- Ines
+  - has the [certificate]
+- Tomás
+  - settles the *prices*
+- Maria
+  - takes the [photos][plan]
+
+> The date holds.
+
+`,
+  ) + '[certificate]: https://a.example/x\n[plan]: https://a.example/plan\n'

@@ -14,13 +14,38 @@ const OPTIONS = {
 const BAR = '\u2999'
 const CODE_OR_WIKI_LINK = /(`+)(?!`)[^\n]*?[^`\n]\1(?!`)|\[\[[^\]\n]*\]\]/g
 
-function parse(text: string): RootContent[] {
+/** Labels of links as the parser compares them, and of footnotes, which begin with "^". */
+type Labels = ReadonlySet<string>
+
+/** Tells the parser before the first line of a piece what the rest of the text defines. */
+function knowing(labels: Labels): ReturnType<typeof gfm> {
+  let isTold = false
+  return {
+    document: {
+      null: {
+        tokenize(_effects, _ok, goOn) {
+          const { parser } = this
+          if (!isTold) {
+            const isNote = (label: string) => label.startsWith('^')
+            parser.defined = [...labels].filter((label) => !isNote(label))
+            parser.gfmFootnotes = [...labels].filter(isNote).map((label) => label.slice(1))
+          }
+          isTold = true
+          return goOn
+        },
+      },
+    },
+  }
+}
+
+function parse(text: string, labels: Labels): RootContent[] {
   const guarded = text.includes(BAR)
     ? text
     : text.replace(CODE_OR_WIKI_LINK, (found) =>
         found.startsWith('[') ? found.replace(/(?<!\\)\|/g, BAR) : found,
       )
-  const { children } = fromMarkdown(guarded, OPTIONS)
+  const extensions = [...OPTIONS.extensions, ...(labels.size > 0 ? [knowing(labels)] : [])]
+  const { children } = fromMarkdown(guarded, { ...OPTIONS, extensions })
   if (guarded !== text) children.forEach(restoreBars)
   children.forEach(leaveDefinitions)
   return children
@@ -44,27 +69,61 @@ function restoreBars(node: Nodes): void {
 /** A text as far as its blocks have been read. */
 interface Parsing {
   readonly text: string
+  /** In characters. */
+  readonly pieceSize: number
   readonly blocks: RootContent[]
   /** Where the first block begins that is still to be read. */
   end: number
-  /** What a text defines changes how every block of it reads: such a text is read in one piece. */
-  readonly mayDefine: boolean
+  /** What the blocks define that have been read. */
+  readonly defined: Set<string>
+  /** What the whole text defines, which changes how each block reads. */
+  readonly labels: Labels
+  /** Nobody knows before the end whether a line defines something. If it is otherwise, all is read once more. */
+  readonly isGuess: boolean
 }
 
 /** A footnote, or a label with nothing but an address and its title. "[Ines]: call them back" defines nothing. */
 const DEFINITION =
-  /^(?:[ \t>]|[-+*][ \t]|\d+[.)][ \t])*\[(?:\^|(?:\\.|[^\]\\\n])*\]:\s*(?:<[^>\n]*>|[^\s<]\S*)[ \t]*(?:$|["'(]))/m
-const END_OF_LONG_LABEL = /^[^[\n]*\]:/m
+  /^(?:[ \t>]|[-+*][ \t]|\d+[.)][ \t])*\[(?:(\^(?:\\.|[^\]\\\n])+)\]:|((?:\\.|[^\]\\\n])+)\]:\s*(?:<[^>\n]*>|[^\s<]\S*)[ \t]*(?:$|["'(]))/gm
 
-const begin = (text: string): Parsing => ({
-  text,
-  blocks: [],
-  end: 0,
-  mayDefine: text.includes(']:') && (DEFINITION.test(text) || END_OF_LONG_LABEL.test(text)),
-})
+const plainLabel = (label: string): string =>
+  label.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase()
 
-/** In characters: read within a few milliseconds. */
-const PIECE = 4000
+const guessLabels = (text: string): Labels =>
+  new Set(
+    text.includes(']:')
+      ? Array.from(text.matchAll(DEFINITION), ([, note, link]) => plainLabel(note ?? link ?? ''))
+      : [],
+  )
+
+/** Read within a few milliseconds. */
+const PIECE_SIZE = 4000
+
+function begin(text: string, pieceSize = PIECE_SIZE, known?: Labels): Parsing {
+  // A short text is read in one piece, which finds its definitions by itself.
+  const isGuess = !known && text.length > pieceSize
+  const labels = known ?? (isGuess ? guessLabels(text) : new Set())
+  return { text, pieceSize, blocks: [], end: 0, defined: new Set(), labels, isGuess }
+}
+
+function addLabels(node: Nodes, labels: Set<string>): void {
+  if (isDefinition(node)) {
+    labels.add((node.type === 'definition' ? '' : '^') + plainLabel(node.identifier))
+  }
+  if ('children' in node) for (const child of node.children) addLabels(child, labels)
+}
+
+const isSame = (one: Labels, other: Labels): boolean =>
+  one.size === other.size && [...one].every((label) => other.has(label))
+
+/**
+ * Takes the block away with which the next piece begins. The title of a definition may stand below it, and what
+ * follows it without an empty line reads otherwise on its own.
+ */
+function takeOpen(blocks: RootContent[]): RootContent | undefined {
+  const last = blocks.pop()
+  return blocks.at(-1)?.type === 'definition' ? blocks.pop() : last
+}
 
 /** Some texts take minutes. Nobody has to wait for that who only reads them. */
 const PATIENCE_MS = 100
@@ -75,21 +134,25 @@ const PATIENCE_MS = 100
  */
 function parseNext(parsing: Parsing, isAhead = false): boolean {
   const begun = performance.now()
-  const { text, blocks, end: start } = parsing
-  let size = parsing.mayDefine ? text.length : PIECE
+  const { text, blocks, end: start, defined, labels } = parsing
+  let size = parsing.pieceSize
   for (;;) {
     const lineEnd = text.indexOf('\n', start + size)
     const isLast = lineEnd < 0
     const piece = text.slice(start, isLast ? undefined : lineEnd + 1)
     const isSlow = piece.length > 2 * size || performance.now() - begun > PATIENCE_MS
     if (isAhead && isSlow) return false
-    const found = parse(piece)
-    const open = isLast ? undefined : found.pop()
+    const found = parse(piece, labels)
+    const open = isLast ? undefined : takeOpen(found)
     if (isLast || (open && found.length > 0)) {
       parsing.end = open ? start + indentedStart(piece, open) : text.length
       for (const block of found) {
         if (start > 0) moveBy(start, block)
         blocks.push(block)
+        if (piece.includes(']:')) addLabels(block, defined)
+      }
+      if (isLast && parsing.isGuess && !isSame(labels, defined)) {
+        Object.assign(parsing, begin(text, parsing.pieceSize, defined))
       }
       return true
     }
@@ -114,8 +177,6 @@ let ahead = begin('')
 /** Reads a little more of a text that may be asked for soon. Returns whether there is more to read. */
 export function parseAhead(text: string): boolean {
   if (ahead.text !== text) ahead = begin(text)
-  // All of it at once would hold up whoever is scrolling.
-  if (ahead.mayDefine && text.length > 4 * PIECE) return false
   if (ahead.end === text.length) return false
   return parseNext(ahead, true) && ahead.end < text.length
 }
@@ -125,8 +186,9 @@ export function forgetAhead(): void {
 }
 
 /** The blocks of a text, with their exact places in it. */
-export function parseBlocks(text: string): RootContent[] {
-  const parsing = ahead.text === text ? ahead : begin(text)
+export function parseBlocks(text: string, pieceSize = PIECE_SIZE): RootContent[] {
+  const isAhead = ahead.text === text && ahead.pieceSize === pieceSize
+  const parsing = isAhead ? ahead : begin(text, pieceSize)
   while (parsing.end < text.length) parseNext(parsing)
   return joinDivs(parsing.blocks, text)
 }

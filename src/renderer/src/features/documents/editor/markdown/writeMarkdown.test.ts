@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { describe, expect, test } from 'vitest'
 import { meaningOf } from './meaning'
-import { type Block, readMarkdown } from './readMarkdown'
+import { parseBlocks } from './parseMarkdown'
+import { readMarkdown } from './readMarkdown'
 import { EDIT_KINDS, editAtRandom, randomNumbers } from './testing/randomEdits'
 import { open, schema } from './testing/schema'
 import { writeMarkdown } from './writeMarkdown'
@@ -21,6 +22,23 @@ const texts = [
   return [text, text.replace(/\n/g, '\r\n')]
 })
 
+/** What may stand at the end of a piece, and defines something for the others or only looks as if it did. */
+const DEFINITIONS = [
+  'See [plan], [the plan][], ![plan][], [x][Plan], [box], [no], [two\nlines] and [^1].\n',
+  '[plan]: https://a.example\n"Its title\nin two lines"\n',
+  '[plan]: https://b.example\n"No title\nat all" it seems\n',
+  '[box]: https://a.example\n2. no list\n',
+  '[a]: b\n[two\nlines]:\nhttps://a.example\n    no code\n',
+  'Words\n[no]: https://a.example\n',
+  '```\n[no]: https://a.example\n```\n',
+  '> [quoted]: https://a.example\nlazy\n',
+  '- [listed]: https://a.example\n\n  more\n',
+  '[^1]: A note\nin two lines\n\n    - and a list\n\nSee [quoted], [listed] and [a].\n',
+]
+/** Only offsets are kept. */
+const withoutLines = (key: string, value: unknown) =>
+  key === 'line' || key === 'column' ? undefined : value
+
 describe('a document', () => {
   test('that nobody touched stays the same to the last byte', () => {
     expect(texts.length).toBeGreaterThan(20)
@@ -33,12 +51,11 @@ describe('a document', () => {
   })
 
   test('that is long is read in pieces as it would be at once', () => {
-    const text = texts.join('\n\n').replaceAll(']:', ']')
-    const blocksOf = (markdown: string) => readMarkdown(markdown, schema).blocks
-    const describe = ({ node, source, gap }: Block) => [node.toJSON(), source, gap]
-    // Only a text without definitions is read in pieces.
-    const atOnce = blocksOf(`${text}\n\n[other]: other`).slice(0, -1)
-    expect(blocksOf(text).map(describe)).toEqual(atOnce.map(describe))
+    const text = [...DEFINITIONS, ...texts].join('\n')
+    const read = (pieceSize: number) =>
+      parseBlocks(text, pieceSize).map((block) => JSON.stringify(block, withoutLines))
+    const atOnce = read(Infinity)
+    for (const pieceSize of [1, 40, 1000]) expect(read(pieceSize)).toEqual(atOnce)
   })
 
   test('keeps the cell beside a wiki link with a label', () => {
