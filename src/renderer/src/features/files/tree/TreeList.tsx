@@ -1,8 +1,9 @@
-import { type MouseEvent, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type MouseEvent, useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
+import { useDrawnRows } from '@renderer/kit/pages/drawnRows'
 import type { NewFolder } from '../newFolder/useNewFolder'
 import type { SpacesTree } from './createSpacesTree'
-import { type RowPlaces, type RowRange, placeRows, rowsBetween } from './rowPlaces'
+import { placeRows } from './rowPlaces'
 import type { RowActions } from './TreeNodeRow'
 import { type NodeRow, treeRows } from './treeRows'
 import { TreeRowView } from './TreeRowView'
@@ -31,7 +32,7 @@ export function TreeList({
   const rows = useMemo(() => treeRows(content, newFolderIn), [content, newFolderIn])
   const places = useMemo(() => placeRows(rows), [rows])
   const scroller = useRef<HTMLDivElement>(null)
-  const drawn = useDrawnRows(scroller, places)
+  const drawn = useDrawnRows(scroller, places.tops)
 
   function openMenuByKey(row: NodeRow, item: HTMLElement) {
     const { left, bottom } = (item.querySelector('.file-area-name') ?? item).getBoundingClientRect()
@@ -104,28 +105,3 @@ const SpacesSkeleton = () => (
     ))}
   </div>
 )
-
-/** The rows near what is seen. Thousands of others cost nothing. */
-function useDrawnRows(scroller: RefObject<HTMLElement | null>, places: RowPlaces): RowRange {
-  const [range, setRange] = useState<RowRange>({ first: 0, end: 0 })
-
-  useLayoutEffect(() => {
-    const element = scroller.current
-    if (!element) return
-    function measure() {
-      const { scrollTop = 0, clientHeight = 0 } = element ?? {}
-      const next = rowsBetween(places, scrollTop, scrollTop + clientHeight)
-      setRange((range) => (range.first === next.first && range.end === next.end ? range : next))
-    }
-    measure()
-    element.addEventListener('scroll', measure, { passive: true })
-    const resized = new ResizeObserver(measure)
-    resized.observe(element)
-    return () => {
-      element.removeEventListener('scroll', measure)
-      resized.disconnect()
-    }
-  }, [scroller, places])
-
-  return range
-}

@@ -5,8 +5,10 @@ import { Button } from '@renderer/kit/controls/Button'
 import { FormMessage } from '@renderer/kit/controls/FormMessage'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { Spinner } from '@renderer/kit/controls/Spinner'
+import { LongList } from '@renderer/kit/pages/LongList'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import type { RecordingsState } from '../createRecordings'
+import { formatRecordingTimestamp } from '../recordingTimes'
 import { RecordingCard } from './RecordingCard'
 import './RecordingList.css'
 
@@ -34,17 +36,23 @@ export function RecordingList({ state, selectedId, actions }: RecordingListProps
       {recordings?.length === 0 && !listError && (
         <NoRecordings canRecord={!!actions} isDetecting={state.isDetecting} />
       )}
-      {recordings?.map((recording) => (
-        <RecordingCard
-          key={recording.id}
-          recording={recording}
-          isSelected={recording.id === selectedId}
-          isActive={recording.id === active?.recordingId}
-          isRemoving={removing.includes(recording.id)}
-          onSelect={() => actions?.select(recording.id)}
-          onDelete={() => actions?.remove(recording)}
-        />
-      ))}
+      {recordings && recordings.length > 0 && (
+        <LongList
+          items={recordings}
+          wordsOf={({ title, startedAt }) => `${title} ${formatRecordingTimestamp(startedAt)}`}
+        >
+          {(recording) => (
+            <RecordingCard
+              recording={recording}
+              isSelected={recording.id === selectedId}
+              isActive={recording.id === active?.recordingId}
+              isRemoving={removing.includes(recording.id)}
+              onSelect={() => actions?.select(recording.id)}
+              onDelete={() => actions?.remove(recording)}
+            />
+          )}
+        </LongList>
+      )}
     </>
   )
 }
