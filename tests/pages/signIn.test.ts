@@ -156,6 +156,17 @@ it('leaves nothing of a person in the browser when they log out', async () => {
   await expect.poll(noted).not.toMatch(/launch|engineering|maria|::/i)
 })
 
+it('begins with the address of the web page, and takes another one in its place', async () => {
+  const { origin } = site.deployment
+  const page = await site.enter('/', { isNew: true })
+  await page.evaluate('localStorage.clear()')
+  await page.goto(origin)
+  const address = page.getByLabel('Loomwell URL')
+  await expect.poll(() => address.inputValue()).toBe(origin)
+  await page.keyboard.type('other.example')
+  expect(await address.inputValue()).toBe('other.example')
+})
+
 it('shows the logo that a deployment has by now, also under the old address', async () => {
   const { deployment } = site
   const useLogo = (width: number) => {

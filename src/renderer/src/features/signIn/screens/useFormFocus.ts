@@ -9,7 +9,10 @@ export function useFormFocus(isDisabled: boolean): RefObject<HTMLFormElement | n
     if (isDisabled || !isNew.current) return
     isNew.current = false
     const fields = fieldsOf(form.current)
-    ;(fields.find(({ value }) => !value) ?? fields[0])?.focus()
+    const field = fields.find(({ value }) => !value) ?? fields[0]
+    field?.focus()
+    // Whoever types another address, say, replaces the one that is filled in.
+    field?.select()
   }, [isDisabled])
 
   useFocusWhileDisabled(form, isDisabled)
