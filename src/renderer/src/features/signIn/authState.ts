@@ -84,3 +84,7 @@ export function derivedValues(state: AuthState): Pick<AuthValues, DerivedValue> 
     registrationChallengePending: state.registrationChallenge !== null,
   }
 }
+
+/** In capitals, as the field shows it. Absent where nobody needs one. */
+export const inviteKeyOf = (state: AuthState): string | undefined =>
+  derivedValues(state).inviteRequired ? state.registerInviteKey.trim().toUpperCase() : undefined

@@ -3,7 +3,7 @@ import { isConflict } from '@renderer/services/loomwell/transport'
 import type { AuthContext } from './authContext'
 import { formatRegistrationError } from './authErrors'
 import type { AuthSessionController } from './authSessionTypes'
-import { derivedValues } from './authState'
+import { inviteKeyOf } from './authState'
 import type { SignInFlow } from './signInFlow'
 
 type RegistrationActions = Pick<
@@ -27,12 +27,11 @@ export function createRegistrationActions(
 ): RegistrationActions {
   function newAccount() {
     const state = store.getState()
-    const { inviteRequired } = derivedValues(state)
     return {
       email: state.registerEmail.trim().toLowerCase(),
       password: state.registerPassword,
       fullName: state.registerFullName.trim() || undefined,
-      inviteKey: (inviteRequired && state.registerInviteKey.trim().toUpperCase()) || undefined,
+      inviteKey: inviteKeyOf(state) || undefined,
     }
   }
 

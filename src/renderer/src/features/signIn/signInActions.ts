@@ -10,7 +10,7 @@ import type { AuthResponse } from '@renderer/services/session/authRecords'
 import type { AuthContext } from './authContext'
 import { formatAuthUiError, formatRegistrationError, SignInError } from './authErrors'
 import type { AuthSessionController, MicrosoftSignIn } from './authSessionTypes'
-import { derivedValues } from './authState'
+import { inviteKeyOf } from './authState'
 import { signInWithPopup, type OpenPopup } from './providerSignIn'
 import type { SignInFlow, SignInMode } from './signInFlow'
 
@@ -99,9 +99,7 @@ export function createSignInActions(
   }
 
   async function registerWith(provider: SignInProvider) {
-    const state = store.getState()
-    const { inviteRequired } = derivedValues(state)
-    const inviteKey = inviteRequired ? state.registerInviteKey.trim() : undefined
+    const inviteKey = inviteKeyOf(store.getState())
     if (inviteKey === '') {
       const registerError = `Enter your invite key to register with ${provider.label}.`
       return store.setState({ registerError })

@@ -310,6 +310,21 @@ describe('signing in with an account elsewhere', () => {
     expect(popup.isClosed).toBe(true)
   })
 
+  it('registers with an invite key however it is typed', async () => {
+    const { openPopup } = popupOf((_, shown) => {
+      shown.isClosed = true
+    })
+    a.settings.registration = 'invite'
+    onTestFinished(() => void (a.settings.registration = 'open'))
+    open({ openPopup })
+    await connect(a.origin)
+    page.auth.setRegisterInviteKey(' abcd1234')
+    await settle(page.auth.submitMicrosoftRegister())
+    expect(a.traffic.to('POST', '/v1/auth/microsoft/url')).toMatchObject([
+      { body: { invite_key: 'ABCD1234' } },
+    ])
+  })
+
   it('ends when the person closes the window, and asks no more', async () => {
     const { openPopup } = popupOf((_, shown) => {
       shown.isClosed = true
