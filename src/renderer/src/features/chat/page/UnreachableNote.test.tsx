@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { testSession } from '@shared/testing/testSession'
 import { systemClock } from '@shared/time/clock'
+import { parseLoomwellHttpError } from '@renderer/services/loomwell/transport'
 import { type Connection, ConnectionContext } from '@renderer/services/session/connection'
 import { UnreachableNote } from './UnreachableNote'
 
@@ -21,13 +22,15 @@ it.each([
   ['behind a sign-in page', false, [AWAY, SIGNED_OUT]],
   ['answering', false, [AWAY, BLOCKED]],
   ['answering', true, [undefined, BLOCKED]],
+  ['older', false, [AWAY, BLOCKED]],
 ])(
   'says what is missing of a deployment that is %s, told elsewhere: %s',
   async (state, isToldElsewhere, expected) => {
     const fetchLoomwellJson = async () => {
+      if (state === 'older') throw parseLoomwellHttpError('{"detail":"Not Found"}', 404)
       if (state !== 'answering') throw new TypeError('Failed to fetch')
     }
-    const type = state === 'away' ? 'error' : 'opaqueredirect'
+    const type = state === 'behind a sign-in page' ? 'opaqueredirect' : 'basic'
     vi.spyOn(globalThis, 'fetch').mockResolvedValue({ type } as Response)
     const session = testSession('https://loomwell.example/v1')
     const connection = { session, clock: systemClock, transport: { fetchLoomwellJson } }

@@ -3,7 +3,11 @@ import { isStrayPage } from '@shared/loomwellProtocol'
 import { sleep } from '@shared/time/clock'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
-import { isDesktopRuntime, SERVER_UNREACHABLE_MESSAGE } from '@renderer/services/loomwell/transport'
+import {
+  isDesktopRuntime,
+  isRefusal,
+  SERVER_UNREACHABLE_MESSAGE,
+} from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { connectNow } from '@renderer/services/sockets/reconnectingSocket'
@@ -55,7 +59,8 @@ async function findReason(
   } catch (failure) {
     if (isStrayPage(failure) || (await isSentElsewhere(session.apiBase + path, signal)))
       return 'signed out'
-    throw failure
+    // Older deployments don't have this, and say so.
+    if (!isRefusal(failure)) throw failure
   }
   // A deployment that is back connects at once.
   connectNow(session)
