@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useStore } from 'zustand'
 import { activeConversationId, useChats } from '@renderer/features/chat'
 import { sessionValues } from '@renderer/kit/lib/storedValues'
 import { usePageLocation } from '@renderer/kit/router/Router'
@@ -14,21 +13,26 @@ export function useChatAfterReload() {
   const { bridge } = usePlatform()
   const connection = useConnection()
   const { pathname } = usePageLocation()
-  const shown = useStore(store, activeConversationId)
   const key =
     connection && !bridge ? `loomwell.chat.shown:${sessionScopeKey(connection.session)}` : null
 
-  const reopen = useEffectEvent((place: string) => {
-    const id = sessionValues.readText(place)
-    if (id && !shown && pageAt(pathname).path === 'chat')
+  const reopen = useEffectEvent((id: string) => {
+    if (!activeConversationId(store.getState()) && pageAt(pathname).path === 'chat')
       void openChatConversation(id, { replace: true })
   })
-  useEffect(() => {
-    if (key) reopen(key)
-  }, [key])
 
   useEffect(() => {
-    if (key && shown) sessionValues.writeText(key, shown)
-    else if (key) sessionValues.remove(key)
-  }, [key, shown])
+    if (!key) return
+    const last = sessionValues.readText(key)
+    const remember = (shown: string | null) =>
+      shown ? sessionValues.writeText(key, shown) : sessionValues.remove(key)
+    remember(activeConversationId(store.getState()))
+    // `useStore` would draw the whole window anew with each chat, in the program, too.
+    const stopFollowing = store.subscribe((state, before) => {
+      const shown = activeConversationId(state)
+      if (shown !== activeConversationId(before)) remember(shown)
+    })
+    if (last) reopen(last)
+    return stopFollowing
+  }, [key, store])
 }
