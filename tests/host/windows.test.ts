@@ -360,7 +360,9 @@ it('opens a window anew whose page is stuck, without the drawings that may have 
   syncBuiltinESMExports()
   for (const time of ['first', 'second']) {
     await test.run(window, `void (location.hash = '${time}')`)
+    // Only a page that has answered is opened anew. It is asked meanwhile, and answers that first.
     await wait(500)
+    await test.run(window, '0')
     const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
     window.send('run', 0, '(() => { for (;;); })()')
     await reloaded
