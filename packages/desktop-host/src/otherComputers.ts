@@ -15,7 +15,7 @@ const WANTED = 'wanted-from-'
 
 /** How soon the program hears that it is wanted elsewhere. */
 const LOOK_MS = 3_000
-/** Longer than it takes to hear of it and to end. After that it has crashed there, or sleeps. */
+/** Hardly ever does it take longer to hear of it and to end: by then it has crashed there, or sleeps. */
 const PATIENCE_MS = 10_000
 const ASK_MS = 200
 
@@ -29,9 +29,9 @@ export async function findOtherComputers(directory: string): Promise<string[]> {
 
 /** Has the program end on those computers. Rejects when it has to go on there. */
 export async function fetchFrom(computers: readonly string[], directory: string): Promise<void> {
-  const at = (mark: string) => (computer: string) => join(directory, mark + computer)
   for (const computer of computers) {
-    await rename(at(OPEN)(computer), at(WANTED)(computer)).catch(() => {
+    const request = join(directory, WANTED + computer)
+    await rename(join(directory, OPEN + computer), request).catch(() => {
       // Another launch has asked already.
     })
   }
@@ -43,7 +43,7 @@ export async function fetchFrom(computers: readonly string[], directory: string)
     if (!computers.some((computer) => files.includes(WANTED + computer))) return
     await sleep(ASK_MS)
   }
-  for (const computer of computers) await rm(at(WANTED)(computer), { force: true })
+  for (const computer of computers) await rm(join(directory, WANTED + computer), { force: true })
 }
 
 export interface Place {
@@ -78,7 +78,7 @@ export function stayHere(directory: string, leave: () => boolean): Place {
     if (isLooking) return
     isLooking = true
     if (await isMissing(mark)) {
-      const isAwaited = await isOurs()
+      const isAwaited = !(await isMissing(request))
       // People are asked once whether it may end.
       if (!isAwaited) clearInterval(looking)
       if (!leave() && isAwaited) say()

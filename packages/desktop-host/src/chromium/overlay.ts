@@ -44,7 +44,7 @@ export class UnseenWindow extends ProgramWindow {
     })
 
   /** Nobody could press that button here. Whoever needs the overlay again makes another one. */
-  protected override leave(page: ProtocolSession) {
+  protected override giveUp(page: ProtocolSession) {
     page.send('Page.close').catch(ignoreEnd)
   }
 

@@ -33,7 +33,7 @@ export class ProgramWindow extends ChromiumWindow {
   private readonly givenFiles = new Set<string>()
   private readonly mayReload = createRecovery()
   private isStuck = false
-  /** Only a page that took the place of a stuck one has to show first that it is better. */
+  /** False for a page that took the place of a stuck one, until it shows that it is better. */
   private hasAnswered = true
   private firstUrl = this.url
 
@@ -94,7 +94,7 @@ export class ProgramWindow extends ChromiumWindow {
   private recover(page: ProtocolSession) {
     const { isStuck } = this
     this.isStuck = false
-    if (!this.hasAnswered || !(isStuck || this.mayReload())) return this.leave(page)
+    if (!this.hasAnswered || !(isStuck || this.mayReload())) return this.giveUp(page)
     if (isStuck) this.beginAnew()
     navigate(page, this.url).catch(() => {
       // Its window closed with it.
@@ -102,7 +102,7 @@ export class ProgramWindow extends ChromiumWindow {
   }
 
   /** The browser shows a button there that loads it again. */
-  protected leave(_page: ProtocolSession) {}
+  protected giveUp(_page: ProtocolSession) {}
 
   /** What was on screen may have kept the page busy for ever, so the next one is that which the window began with. */
   private beginAnew() {
