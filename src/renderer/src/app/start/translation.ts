@@ -1,8 +1,8 @@
 /** Longer than a browser takes to have a text translated. */
 const TRANSLATION_MS = 2000
 
-/** What people copy, or approve as it stands. */
-const EXACT = 'pre, code, .exact-path'
+/** What people copy as it stands. */
+const EXACT = 'pre, code'
 
 /** Editors have said so themselves, and would draw anew whatever is changed there. */
 function keepExact(element: HTMLElement) {
@@ -43,7 +43,7 @@ export function guardTranslatedTexts(page: Document): void {
       if (!(newest instanceof HTMLFontElement)) continue
       standIns.set(text, newest)
       observer.observe(text, { characterData: true })
-      // What has been translated is only how it began.
+      // It is still being written: only its beginning has been translated.
       if (performance.now() - (changes.get(text) ?? -Infinity) < TRANSLATION_MS) bringBack(text)
     }
   })

@@ -70,7 +70,7 @@ export function ExactText({ text, isName = false }: ExactTextProps) {
 export function PathText({ path }: { path: string }) {
   const nameStart = path.lastIndexOf('/') + 1
   return (
-    <span className="exact-path">
+    <span className="exact-path" translate="no">
       <ExactText isName text={path.slice(0, nameStart)} />
       <span className="path-name">
         <ExactText isName text={path.slice(nameStart)} />
