@@ -4,8 +4,8 @@ import { TextField } from './TextField'
 const isFirefox = globalThis.navigator?.userAgent.includes('Firefox/')
 
 /**
- * Browsers offer to store it as the person's own password, unless it is a code. Only Firefox fills in that password by
- * itself then, unless it is a new one.
+ * Called a code, so that browsers don't offer to store it as the person's own password. Firefox would fill in that
+ * password then: there it is called a new one.
  */
 export const SECRET_INPUT = {
   type: 'password',
