@@ -6,12 +6,6 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { lockInstance } from './instanceLock'
 import { HIDDEN } from './platform'
 
-const here = vi.hoisted(() => ({ computer: '' }))
-vi.mock('node:os', async (original) => ({
-  ...(await original<object>()),
-  hostname: () => here.computer,
-}))
-
 let home = ''
 beforeEach(() => {
   const folder = mkdtempSync(join(tmpdir(), 'home-'))
@@ -23,10 +17,8 @@ beforeEach(() => {
   })
 })
 
-const startOn = (computer: string, leave = () => false, launchArguments: string[] = []) => {
-  here.computer = computer
-  return lockInstance(home, launchArguments, () => {}, leave)
-}
+const startOn = (computer: string, leave = () => false, launchArguments: string[] = []) =>
+  lockInstance(home, launchArguments, () => {}, leave, computer)
 
 /** Lets running programs find out whether they are wanted elsewhere. */
 async function look(isDone = () => true) {

@@ -12,6 +12,7 @@ import {
 } from 'node:fs'
 import { link, rename, rm } from 'node:fs/promises'
 import { connect, createServer, type Server } from 'node:net'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { fetchFrom, findOtherComputers, stayHere, type Place } from './otherComputers'
@@ -34,6 +35,8 @@ export async function lockInstance(
   launchArguments: readonly string[],
   onSecondLaunch: (launchArguments: string[]) => void,
   leave: () => boolean,
+  // As it is called at the start: it may be renamed meanwhile.
+  computer = hostname(),
 ): Promise<InstanceLock | null> {
   // At once, here and below: the first window waits for it.
   mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
@@ -42,11 +45,11 @@ export async function lockInstance(
   for (;;) {
     const server = await listen(path, onSecondLaunch)
     if (server) {
-      const place = stayHere(dataDirectory, leave)
+      const place = stayHere(dataDirectory, computer, leave)
       return { release: () => close(server, path, place) }
     }
     if (await handOver(path, launchArguments)) return null
-    const computers = await findOtherComputers(dataDirectory)
+    const computers = await findOtherComputers(dataDirectory, computer)
     if (computers.length) {
       // Nobody has asked for it here, and somebody may be writing over there.
       if (launchArguments.includes(HIDDEN)) return null

@@ -1,6 +1,5 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { readdir, readFile, rename, rm } from 'node:fs/promises'
-import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
@@ -20,11 +19,11 @@ const PATIENCE_MS = 10_000
 const ASK_MS = 200
 
 /** Where else the program seems to be open, or still ends. */
-export async function findOtherComputers(directory: string): Promise<string[]> {
+export async function findOtherComputers(directory: string, computer: string): Promise<string[]> {
   const names = (await readdir(directory)).flatMap((file) =>
     [OPEN, WANTED].filter((mark) => file.startsWith(mark)).map((mark) => file.slice(mark.length)),
   )
-  return names.filter((name) => name !== hostname())
+  return names.filter((name) => name !== computer)
 }
 
 /** Has the program end on those computers. Rejects when it has to go on there. */
@@ -53,9 +52,7 @@ export interface Place {
 }
 
 /** Says that the program runs here. `leave` ends it where that costs nothing, and returns whether it does. */
-export function stayHere(directory: string, leave: () => boolean): Place {
-  // As it was called at the start: a computer may be renamed meanwhile.
-  const computer = hostname()
+export function stayHere(directory: string, computer: string, leave: () => boolean): Place {
   const mark = join(directory, OPEN + computer)
   const request = join(directory, WANTED + computer)
   let isLooking = false
