@@ -54,8 +54,9 @@ export function commandFamily({
 
   // Found when it is run: a window of the program starts with this code, too, and runs none.
   function find(command: string): WebCommand | undefined {
+    if (Object.hasOwn(own, command)) return own[command]
     const call = names.test(command) ? calls[command] : undefined
-    return own[command] ?? (call && sending({ ...call, ...rules, ...differing[command] }))
+    return call && sending({ ...call, ...rules, ...differing[command] })
   }
   const run: WebCommands = async (transport, command, args, signal) => {
     const webCommand = find(command)
