@@ -7,6 +7,7 @@ import type { HostApp } from './host'
 import { createListeners } from './listeners'
 import { HIDDEN, type PlatformParts } from './platform'
 import { lockInstance, type InstanceLock } from './instanceLock'
+import { SHUTDOWN_LIMIT_MS } from './otherComputers'
 
 export interface ApplicationOptions {
   version: string
@@ -29,9 +30,7 @@ export interface Application extends HostApp {
   onEnded(run: () => void): void
 }
 
-/** A part that never finishes must not keep the ended program in the way of its next start. */
-const SHUTDOWN_LIMIT_MS = 15_000
-/** Nor must a window that hangs cost the parts their own end. */
+/** A window that hangs must not cost the parts their own end. */
 const WINDOWS_LIMIT_MS = 5_000
 const END_SIGNALS = ['SIGTERM', 'SIGINT', 'SIGHUP'] as const
 
@@ -85,6 +84,7 @@ export function createApplication(options: ApplicationOptions): Application {
   }
 
   async function end(exitCode: number): Promise<void> {
+    // A part that never finishes must not keep the ended program in the way of its next start.
     const limit = setTimeout(() => exit(1, true), SHUTDOWN_LIMIT_MS)
     await Promise.race([options.closeWindows(), sleep(WINDOWS_LIMIT_MS)])
     for (const { run } of shutdown) {

@@ -28,6 +28,17 @@ async function look(isDone = () => true) {
   } while (!isDone())
 }
 
+/** Returns a function that lets this much time pass for a computer that waits for another. */
+function fakeTime() {
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  return async (ms: number) => {
+    now += ms
+    // It looks five times a second.
+    await sleep(250)
+  }
+}
+
 /** Nobody answers behind the socket of another computer. */
 function cutOff() {
   rmSync(join(home, 'instance'))
@@ -51,21 +62,24 @@ it.skipIf(process.getuid?.() === 0)('touches nothing where a file is another use
   expect(readdirSync(home)).toEqual(['drafts.json', 'drafts.json.1a2b.tmp'])
 })
 
-it('goes over to another computer with the same home as soon as the first one has ended', async () => {
-  let isWanted = false
-  const first = await startOn('office', () => (isWanted = true))
-  cutOff()
-  let isOpen = false
-  const second = startOn('lab').then((lock) => {
-    isOpen = true
-    return lock
-  })
-  await look(() => isWanted)
-  expect(isOpen).toBe(false)
-  await first?.release()
-  await (await second)?.release()
-  expect(readdirSync(home)).toEqual([])
-})
+it.each(['ends at last', 'falls asleep'])(
+  'goes over to another computer once the first one, which takes long to end, %s',
+  async (end) => {
+    const passTime = fakeTime()
+    const leave = vi.fn(() => true)
+    const first = await startOn('office', leave)
+    cutOff()
+    const second = startOn('lab')
+    await look(() => leave.mock.calls.length > 0)
+    await passTime(18_000)
+    expect(existsSync(join(home, 'open-on-lab'))).toBe(false)
+    if (end === 'falls asleep') await passTime(8_000)
+    else await first?.release()
+    await (await second)?.release()
+    await first?.release()
+    expect(readdirSync(home)).toEqual([])
+  },
+)
 
 it('asks once, stays where it has to go on, and says so elsewhere', async () => {
   const leave = vi.fn(() => false)
@@ -92,16 +106,12 @@ it('stays where somebody may be writing when another computer only starts it at 
 it.each(['still runs', 'has ended'])(
   'waits for no computer that sleeps, and ends there once it wakes up, when the next one %s',
   async (state) => {
-    let now = 0
-    vi.spyOn(performance, 'now').mockImplementation(() => now)
+    const passTime = fakeTime()
     const leave = vi.fn(() => true)
     const asleep = await startOn('office', leave)
     cutOff()
     const second = startOn('lab')
-    while (!existsSync(join(home, 'open-on-lab'))) {
-      now += 5000
-      await sleep(50)
-    }
+    while (!existsSync(join(home, 'open-on-lab'))) await passTime(5000)
     if (state === 'has ended') await (await second)?.release()
     await look(() => leave.mock.calls.length > 0)
     await asleep?.release()

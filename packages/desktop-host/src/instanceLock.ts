@@ -15,7 +15,7 @@ import { connect, createServer, type Server } from 'node:net'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { fetchFrom, findOtherComputers, stayHere, type Place } from './otherComputers'
+import { endOnOtherComputer, findOtherComputer, markAsOpen, type OpenMark } from './otherComputers'
 import { HIDDEN } from './platform'
 
 export interface InstanceLock {
@@ -40,26 +40,26 @@ export async function lockInstance(
 ): Promise<InstanceLock | null> {
   // At once, here and below: the first window waits for it.
   mkdirSync(dataDirectory, { recursive: true, mode: 0o700 })
-  checkFiles(dataDirectory)
+  checkAccess(dataDirectory)
   const path = isWindows ? pipeName(dataDirectory) : join(shorten(dataDirectory), 'instance')
   for (;;) {
     const server = await listen(path, onSecondLaunch)
     if (server) {
-      const place = stayHere(dataDirectory, computer, leave)
-      return { release: () => close(server, path, place) }
+      const mark = markAsOpen(dataDirectory, computer, leave)
+      return { release: () => close(server, path, mark) }
     }
     if (await handOver(path, launchArguments)) return null
-    const computers = await findOtherComputers(dataDirectory, computer)
-    if (computers.length) {
+    const other = await findOtherComputer(dataDirectory, computer)
+    if (other) {
       // Nobody has asked for it here, and somebody may be writing over there.
       if (launchArguments.includes(HIDDEN)) return null
-      await fetchFrom(computers, dataDirectory)
+      await endOnOtherComputer(dataDirectory, other)
     } else await clearAway(path)
   }
 }
 
 /** Files of another user would look like none, and make way for new ones. */
-function checkFiles(directory: string) {
+function checkAccess(directory: string) {
   const { R_OK, W_OK, X_OK } = constants
   for (const entry of readdirSync(directory, { withFileTypes: true })) {
     const isFolder = entry.isDirectory()
@@ -149,13 +149,13 @@ async function clearAway(path: string): Promise<void> {
   }
 }
 
-async function close(server: Server, path: string, place: Place): Promise<void> {
-  if (!isWindows && (await place.isOurs())) {
+async function close(server: Server, path: string, mark: OpenMark): Promise<void> {
+  if (!isWindows && (await mark.isThere())) {
     await rm(path, { force: true }).catch(() => {
       // The program may not write there any more. Its next start finds nobody behind the socket.
     })
   }
   server.close()
   // Last, for another computer may wait for it.
-  place.forget()
+  mark.remove()
 }

@@ -1,110 +1,114 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs'
-import { readdir, readFile, rename, rm } from 'node:fs/promises'
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 /**
  * Some people find the same home folder on several computers, and no socket leads from one to the other. Two programs
- * would write over each other's files and use up each other's sign-ins. So the one that runs leaves a file with the
- * name of its computer. Whoever starts elsewhere renames that, and the program ends when it misses its file, even after
- * a long sleep. This needs no clocks that agree.
+ * would write over each other's files and use up each other's sign-ins. So the running one leaves an empty file, whose
+ * name says on which computer it is open. A start on another computer renames that file, and waits until it is gone.
+ * This needs no clocks that agree.
  */
 const OPEN = 'open-on-'
+/** So the other computer names it. */
 const WANTED = 'wanted-from-'
+/** And so the running program does once it has seen that, and ends. */
+const ENDING = 'ending-on-'
+const MARKS = [OPEN, WANTED, ENDING]
 
-/** How soon the program hears that it is wanted elsewhere. */
+/** How soon the program sees that it is wanted elsewhere. */
 const LOOK_MS = 3_000
-/** Hardly ever does it take longer to hear of it and to end: by then it has crashed there, or sleeps. */
-const PATIENCE_MS = 10_000
 const ASK_MS = 200
+/** After that it has crashed there, or sleeps. */
+const SEEN_LIMIT_MS = 10_000
+/** After this time the end of the program is forced. */
+export const SHUTDOWN_LIMIT_MS = 15_000
 
-/** Where else the program seems to be open, or still ends. */
-export async function findOtherComputers(directory: string, computer: string): Promise<string[]> {
-  const names = (await readdir(directory)).flatMap((file) =>
-    [OPEN, WANTED].filter((mark) => file.startsWith(mark)).map((mark) => file.slice(mark.length)),
-  )
-  return names.filter((name) => name !== computer)
+/**
+ * The mark of each computer. This reads the whole folder, since a computer may remember for a minute whether the disk
+ * of a network has a single file.
+ */
+async function readMarks(directory: string): Promise<Map<string, string>> {
+  const marks = new Map<string, string>()
+  for (const file of await readdir(directory)) {
+    const mark = MARKS.find((each) => file.startsWith(each))
+    if (mark) marks.set(file.slice(mark.length), mark)
+  }
+  return marks
 }
 
-/** Has the program end on those computers. Rejects when it has to go on there. */
-export async function fetchFrom(computers: readonly string[], directory: string): Promise<void> {
-  for (const computer of computers) {
-    const request = join(directory, WANTED + computer)
-    await rename(join(directory, OPEN + computer), request).catch(() => {
-      // Another launch has asked already.
-    })
-  }
-  const giveUpAt = performance.now() + PATIENCE_MS
-  while (performance.now() < giveUpAt) {
-    const files = await readdir(directory)
-    const busy = computers.find((computer) => files.includes(OPEN + computer))
-    if (busy) throw new Error(`It is still busy on the computer “${busy}”. Quit it there first.`)
-    if (!computers.some((computer) => files.includes(WANTED + computer))) return
+/** Another computer on which the program is open, or has crashed. */
+export async function findOtherComputer(
+  directory: string,
+  computer: string,
+): Promise<string | undefined> {
+  const marks = await readMarks(directory)
+  return [...marks.keys()].find((name) => name !== computer)
+}
+
+/** Has the program end on that computer, and waits for it. Rejects when it has to go on there. */
+export async function endOnOtherComputer(directory: string, computer: string): Promise<void> {
+  const fileOf = (mark: string) => join(directory, mark + computer)
+  await rename(fileOf(OPEN), fileOf(WANTED)).catch(() => {
+    // Another launch has asked already.
+  })
+  const askedAt = performance.now()
+  for (;;) {
+    const mark = (await readMarks(directory)).get(computer)
+    if (!mark) return
+    if (mark === OPEN) {
+      throw new Error(`It is still busy on the computer “${computer}”. Quit it there first.`)
+    }
+    const limit = SEEN_LIMIT_MS + (mark === ENDING ? SHUTDOWN_LIMIT_MS : 0)
+    if (performance.now() - askedAt > limit) return rm(fileOf(mark), { force: true })
     await sleep(ASK_MS)
   }
-  for (const computer of computers) await rm(join(directory, WANTED + computer), { force: true })
 }
 
-export interface Place {
-  /** False once the program runs elsewhere, where it waited in vain for this computer. */
-  isOurs(): Promise<boolean>
-  forget(): void
+export interface OpenMark {
+  /** False once the program is open on another computer, which has waited in vain for this one. */
+  isThere(): Promise<boolean>
+  remove(): void
 }
 
-/** Says that the program runs here. `leave` ends it where that costs nothing, and returns whether it does. */
-export function stayHere(directory: string, computer: string, leave: () => boolean): Place {
-  const mark = join(directory, OPEN + computer)
-  const request = join(directory, WANTED + computer)
+/** Marks the program as open here. `leave` ends it where that costs nothing, and returns whether it does. */
+export function markAsOpen(directory: string, computer: string, leave: () => boolean): OpenMark {
+  const fileOf = (mark: string) => join(directory, mark + computer)
+  const findMark = async () => (await readMarks(directory)).get(computer)
+  const removeAll = () => MARKS.forEach((mark) => rmSync(fileOf(mark), { force: true }))
   let isLooking = false
-  const looking = setInterval(() => void look(), LOOK_MS).unref()
-
-  function say() {
-    try {
-      writeFileSync(mark, 'The program ends without this file.', { mode: 0o600 })
-    } catch {
-      // A full disk still takes an empty file. Without any, nobody can ask for the program, but it runs.
-      if (!existsSync(mark)) clearInterval(looking)
-    }
-    remove(request)
-  }
-
-  const isOurs = async () => !(await isMissing(mark)) || !(await isMissing(request))
 
   async function look() {
     // A disk of the network may be silent for minutes.
     if (isLooking) return
     isLooking = true
-    if (await isMissing(mark)) {
-      const isAwaited = !(await isMissing(request))
-      // People are asked once whether it may end.
-      if (!isAwaited) clearInterval(looking)
-      if (!leave() && isAwaited) say()
+    try {
+      const mark = await findMark()
+      if (mark === WANTED) renameSync(fileOf(WANTED), fileOf(leave() ? ENDING : OPEN))
+      if (!mark) {
+        // People are asked once whether it may end.
+        clearInterval(looking)
+        leave()
+      }
+    } catch {
+      // The disk is away, or the other computer has just stopped waiting. The next look tells.
     }
     isLooking = false
   }
 
-  say()
+  // A crash may have left some.
+  removeAll()
+  writeFileSync(fileOf(OPEN), '')
+  const looking = setInterval(() => void look(), LOOK_MS).unref()
   return {
-    isOurs,
-    forget() {
+    isThere: () => findMark().then(Boolean, () => false),
+    remove() {
       clearInterval(looking)
-      remove(mark)
-      remove(request)
+      try {
+        removeAll()
+      } catch {
+        // The program may not write there any more.
+      }
     },
-  }
-}
-
-/** Only when it opens a file does a computer ask the other end of the network anew. */
-const isMissing = (file: string) =>
-  readFile(file).then(
-    () => false,
-    (error: NodeJS.ErrnoException) => error.code === 'ENOENT',
-  )
-
-function remove(file: string) {
-  try {
-    rmSync(file, { force: true })
-  } catch {
-    // The program may not write there any more.
   }
 }
