@@ -53,7 +53,7 @@ function older(answer: unknown): unknown {
 // Runs of agents are read strictly, and tokens are no matter of pages.
 const ANSWERS = /^\/v1\/(?!agent-runs|auth\/refresh)/
 const LATER =
-  /^\/v1\/(auto-review-rules|calendar|admin\/(ai-(auto|model|small)|apps|billable|error|mcp|token))/
+  /^\/v1\/(access|auto-review-rules|calendar|admin\/(ai-(auto|default|model|small)|apps|billable|error|mcp|token))/
 
 const VERSIONS = {
   newer({ faults }: SampleDeployment) {
@@ -69,8 +69,8 @@ const VERSIONS = {
       workflowCentre: false,
       workflowProtocol: 2,
     })
-    faults.add({ path: LATER, answer: { status: 404 }, times: Infinity })
-    faults.add({ path: /ai-default-model/, answer: { status: 405 }, times: Infinity })
+    // As good as a 404, which the sample deployment answers for whatever is absent.
+    faults.add({ path: LATER, answer: { status: 405 }, times: Infinity })
     faults.add({ path: ANSWERS, change: older, times: Infinity })
   },
 }

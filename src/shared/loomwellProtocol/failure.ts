@@ -24,6 +24,9 @@ const CODE_OF_STATUS: Record<number, KnownErrorCode> = {
   409: 'stale_revision',
   422: 'validation_failed',
 }
+/** What a deployment answers that lacks something as a whole. Of one record of many, 404 says only that it is gone. */
+export const NOT_OFFERED = [404, 405, 501]
+
 const UNAVAILABLE = 'The deployment is not available just now. Try again in a moment.'
 const STATUS_WORDING: Record<number, string | undefined> = {
   401: 'The deployment asks for a new sign-in.',

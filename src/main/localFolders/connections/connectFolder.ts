@@ -7,7 +7,7 @@ import type {
   PreparedConversation,
 } from '@shared/bridge'
 import { flag, having, nullable, text } from '@shared/json/checks'
-import { LoomwellClientError } from '../../loomwellClient/transport'
+import { isNotOffered } from '../../loomwellClient/transport'
 import { openLocalFiles, type LocalFiles } from '../files'
 import type { FolderConnections } from './connections'
 import type { Leases } from './leases'
@@ -213,7 +213,7 @@ function remember(savedFolders: SavedFolders, root: string, owner: FolderOwner) 
 }
 
 const isUnsupported = (error: unknown) =>
-  (error instanceof LoomwellClientError && error.status === 404) ||
+  isNotOffered(error) ||
   (error instanceof Error && /404|not found|route unavailable/i.test(error.message))
 
 const CONVERSATION_ID = /^[0-9a-f]{8}-[0-9a-f-]{27,36}$/i

@@ -1,6 +1,7 @@
 import { inspect } from 'node:util'
 import {
   LoomwellProtocolError,
+  NOT_OFFERED,
   parseLoomwellFailure,
   readText,
   type LoomwellErrorCode,
@@ -39,9 +40,13 @@ export class LoomwellClientError extends Error {
   }
 }
 
-/** Whether the deployment does not have what it was asked for. */
+/** Whether one record of many is not there, or no longer. */
 export const isNotFound = (failure: unknown): boolean =>
   failure instanceof LoomwellClientError && failure.status === 404
+
+/** Whether the deployment lacks the whole thing that it was asked for, as older ones do. */
+export const isNotOffered = (failure: unknown): boolean =>
+  failure instanceof LoomwellClientError && NOT_OFFERED.includes(failure.status ?? 0)
 
 /** An upload in which nothing moved for too long, or which took longer than it may. */
 export class UploadStallError extends Error {

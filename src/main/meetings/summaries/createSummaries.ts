@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { RecordingMetadata, RecordingSummaryState } from '@shared/bridge'
 import { backoff } from '@shared/time/backoff'
+import { NOT_OFFERED } from '@shared/loomwellProtocol'
 import type { Startable } from '@shared/startable'
 import type { Clock } from '@shared/time/clock'
 import type { Instances } from '../../instances'
@@ -250,7 +251,7 @@ export function createSummaries(deps: SummariesDeps): Summaries {
 
   function submissionFailed(entry: SummaryEntry, attempt: SummaryAttempt, error: unknown) {
     const { attemptId } = attempt
-    if (hasStatus(error, 404)) return fail(attempt, UNSUPPORTED)
+    if (hasStatus(error, ...NOT_OFFERED)) return fail(attempt, UNSUPPORTED)
     // A refusal is final: the deployment does not know this attempt.
     if (hasStatus(error, 400, 413, 422)) return fail(attempt, error.message)
     if (hasStatus(error, 401)) {

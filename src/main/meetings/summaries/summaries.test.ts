@@ -64,6 +64,14 @@ it('asks about a request whose answer was lost, and never sends it twice', async
   expect(posts()).toHaveLength(1)
 })
 
+it('does not wait for the summary of a deployment that makes none', async () => {
+  const answer = { status: 405 }
+  deployment.faults.add({ path: /recording-summaries/, answer, times: Infinity })
+  await transcribe()
+  await reaches('failed')
+  expect(await state()).toMatchObject({ message: expect.stringContaining('not supported') })
+})
+
 it('asks nothing about a request that is still on its way', async () => {
   deployment.faults.add({ method: 'POST', path: SUMMARIES, delayMs: 20_000 })
   await transcribe()

@@ -4,7 +4,7 @@ import { subscribeToAccessChanges } from '@renderer/services/loomwell/access/cha
 import { createAccessApi } from '@renderer/services/loomwell/access/accessApi'
 import type { AccessProfile } from '@renderer/services/loomwell/access/accessRecords'
 import { isFinalFailure } from '@renderer/services/reading/readUntilAnswered'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import type { SocketPlatform } from '@renderer/services/sockets/socket'
 import type { Connection } from '@renderer/services/session/connection'
 import { createResource, type ResourceState } from '@renderer/services/reading/useResource'
@@ -108,7 +108,4 @@ const stateFromProfile = (profile: AccessProfile): AccessProfileState => ({
 })
 
 const stateFromFailure = (error: unknown): AccessProfileState =>
-  isUnsupportedAccessProfile(error) ? { kind: 'legacy' } : { kind: 'unavailable', error }
-
-/** Whether reading the profile failed because the deployment has none. */
-const isUnsupportedAccessProfile = isNotFound
+  isNotOffered(error) ? { kind: 'legacy' } : { kind: 'unavailable', error }

@@ -8,7 +8,7 @@ import type {
 } from '@renderer/services/loomwell/comparison/comparisonClient'
 import type { ComparisonResult } from '@renderer/services/loomwell/comparison/comparisonResult'
 import type { ReadContext } from '@renderer/services/loomwell/readContext'
-import { failureMessage, LoomwellHttpError } from '@renderer/services/loomwell/transport'
+import { failureMessage, isConflict, isNotOffered } from '@renderer/services/loomwell/transport'
 
 export interface ComparisonTarget {
   /** The document's knowledge path. */
@@ -38,20 +38,16 @@ export interface Comparison extends Startable {
   loadMore(): void
 }
 
-const UNAVAILABLE = [404, 405, 501]
-
 function describeFailure(failure: unknown): ComparisonFailure {
-  const status = failure instanceof LoomwellHttpError ? failure.httpStatus : 0
-  if (UNAVAILABLE.includes(status))
+  if (isNotOffered(failure))
     return {
       message:
         'These exact changes are unavailable. The required source states or comparison support are not retained on this server.',
       isUnavailable: true,
     }
-  const message =
-    status === 409
-      ? 'The Current document or path changed. Refresh history and retry.'
-      : failureMessage(failure, 'Could not load changes.')
+  const message = isConflict(failure)
+    ? 'The Current document or path changed. Refresh history and retry.'
+    : failureMessage(failure, 'Could not load changes.')
   return { message, isUnavailable: false }
 }
 

@@ -2,7 +2,7 @@ import { isRecord, recordOf } from '@shared/json/records'
 import { authPaths } from '@shared/loomwellProtocol'
 import type { CommandName } from '@shared/loomwellProtocol/commands'
 import type { PublicCapability } from '../session/authRecords'
-import { LoomwellHttpError, type LoomwellTransport } from './transport'
+import { isNotOffered, LoomwellHttpError, type LoomwellTransport } from './transport'
 import type { WorkflowProtocol } from './workflows/workspaceApi'
 
 /** Promises nothing, and asks for an invite key, as long as the deployment has not spoken. */
@@ -63,14 +63,14 @@ function normalizePublicCapability(value: unknown): PublicCapability {
   }
 }
 
-const UNAVAILABLE_STATUSES = [0, 404, 405, 501]
 const UNAVAILABLE =
   /unknown backend command|unsupported|not supported|unavailable|network|failed to fetch|fetch failed|timed out|timeout/i
 
 /** Whether the deployment, or the main process, does not know the question. */
 function isCanonicalCapabilityUnavailable(failure: unknown): boolean {
   if (failure instanceof LoomwellHttpError) {
-    return failure.code === 'unsupported' || UNAVAILABLE_STATUSES.includes(failure.httpStatus)
+    const { code, httpStatus } = failure
+    return code === 'unsupported' || httpStatus === 0 || isNotOffered(failure)
   }
   if (failure instanceof SyntaxError) return false
   return failure instanceof Error && UNAVAILABLE.test(failure.message)

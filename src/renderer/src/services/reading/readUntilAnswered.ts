@@ -1,7 +1,7 @@
 import { backoff, type BackoffRule } from '@shared/time/backoff'
 import { type Clock, sleep, systemClock } from '@shared/time/clock'
 import { InvalidAnswerError } from '../loomwell/invalidAnswer'
-import { LoomwellHttpError } from '../loomwell/transport'
+import { isNotOffered, isRefusal, LoomwellHttpError } from '../loomwell/transport'
 import { untilReturn } from '../session/returns'
 
 const WAITS: BackoffRule = { baseMs: 1000, maxExponent: 5, ceilingMs: 30_000, jitter: 0.2 }
@@ -20,10 +20,8 @@ export const errorOf = (failure: unknown): Error =>
 /** Whether asking again would only bring the same refusal. */
 export const isFinalFailure = (failure: unknown) =>
   failure instanceof InvalidAnswerError ||
-  (failure instanceof LoomwellHttpError &&
-    failure.httpStatus >= 400 &&
-    failure.httpStatus < 500 &&
-    !PASSING.includes(failure.httpStatus))
+  isNotOffered(failure) ||
+  (isRefusal(failure) && !PASSING.includes(failure.httpStatus))
 
 /**
  * Repeats a read, with growing waits, as long as the network or the deployment is away, and at once when either is

@@ -6,7 +6,7 @@ import type {
   AppBlueprint,
   ToolProvider,
 } from '@renderer/services/loomwell/integrations/integrationRecords'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotOffered } from '@renderer/services/loomwell/transport'
 import { type Applications, showApp } from './applicationsOf'
 import {
   BlueprintsKeyDialog,
@@ -65,11 +65,11 @@ export function ApplicationList(props: ApplicationListProps) {
   // All rows come at once, so that none moves.
   const isLoading = apps.loading || images.loading || bot.loading
   const error = [apps, images, bot, blueprints].find(
-    (each) => each.error && !isNotFound(each.error),
+    (each) => each.error && !isNotOffered(each.error),
   )
 
   // An older deployment may share no applications, but have all the rest.
-  const isAnswered = apps.data !== null || isNotFound(apps.error)
+  const isAnswered = apps.data !== null || isNotOffered(apps.error)
 
   return (
     <>

@@ -6,7 +6,7 @@ import {
   type ConnectionEvent,
   readConnectionLog,
 } from '@renderer/services/loomwell/admin/connectionLog'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { LogTable, LogTime } from '../LogTable'
 import { useOwnConnection } from '../useClient'
@@ -74,7 +74,7 @@ export function ConnectionLogPanel() {
 }
 
 const wordFailure = (error: Error) =>
-  isNotFound(error)
+  isNotOffered(error)
     ? 'This Deployment does not provide a connection log.'
     : 'Could not load the MCP connection log.'
 

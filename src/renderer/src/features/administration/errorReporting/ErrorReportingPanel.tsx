@@ -9,7 +9,7 @@ import {
   createWorkspaceSettingsApi,
   type ErrorReporting,
 } from '@renderer/services/loomwell/admin/workspaceSettings'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotOffered } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { useClient } from '../useClient'
 import { DestinationForm } from './DestinationForm'
@@ -20,7 +20,7 @@ export function ErrorReportingPanel() {
   const reporting = useResource(() => api.getErrorReporting(), { remembered: 'error reporting' })
   const [notice, tell] = useState<Notice | null>(null)
   const { data: settings, error } = reporting
-  const isMissing = isNotFound(error)
+  const isMissing = isNotOffered(error)
   return (
     <>
       <SettingsGroup

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { createCalendarClient } from '@renderer/services/loomwell/calendar/calendarClient'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import type { Connection } from '@renderer/services/session/connection'
 import { useResource } from '@renderer/services/reading/useResource'
 import {
@@ -71,7 +71,7 @@ export function useCalendarReading(
   const hidden = new Set(sources.filter(({ selected }) => !selected).map(({ id }) => id))
   const error = catalog.error ?? shown.error
   /** The deployment is too old to have calendars. */
-  const isUnsupported = isNotFound(error)
+  const isUnsupported = isNotOffered(error)
   const isAnswered = isOf(shown.data, range.loaded)
   const isRestKnown = around.data?.every(({ hasMore }) => !hasMore) ?? around.loading
   return {

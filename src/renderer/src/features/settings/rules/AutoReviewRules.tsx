@@ -11,7 +11,7 @@ import {
   createAutoReviewRulesApi,
   type RuleScope,
 } from '@renderer/services/loomwell/autoReviewRules/rulesClient'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useResource } from '@renderer/services/reading/useResource'
 import { DeleteRuleDialog, RuleTextDialog } from './RuleDialogs'
@@ -113,7 +113,7 @@ function Rules({ scope, isFirst, connection }: AutoReviewRulesProps & { connecti
         hasItems={rules.length > 0}
         error={
           list.error &&
-          (isNotFound(list.error)
+          (isNotOffered(list.error)
             ? 'Auto Review rules are not available on this Deployment.'
             : 'Could not load Auto Review rules.')
         }

@@ -1,5 +1,9 @@
 import { counted } from '@shared/text/counted'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import {
+  formatLoomwellError,
+  isNotFound,
+  isNotOffered,
+} from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 
 /** What people read for the status of a workflow: here "live" and "paused" have names of their own. */
@@ -18,7 +22,7 @@ export function issueSummary({ length }: readonly unknown[]): string {
 
 export function wordLegacyFailure(failure: unknown): string {
   const text = wordDeploymentFailure(failure)
-  return isNotFound(failure) || /404|not found/i.test(text)
+  return isNotOffered(failure) || /404|not found/i.test(text)
     ? 'Workflows are not available on this Hollin server yet.'
     : text
 }

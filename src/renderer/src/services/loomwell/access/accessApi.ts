@@ -76,7 +76,7 @@ export type AccessApi = ReturnType<typeof createAccessApi>
 
 /**
  * Who may do what on a deployment. Every change of access raises its revision, so nothing is read from a
- * cache. Deployments without access management answer with HTTP status 404.
+ * cache. Deployments without access management fail with `isNotOffered`.
  */
 export function createAccessApi(transport: LoomwellTransport) {
   const uncached = { cache: 'no-store' } as const

@@ -1,5 +1,5 @@
 import { createAdminApi } from '../admin/adminApi'
-import { LoomwellHttpError, type LoomwellTransport } from '../transport'
+import { isNotOffered, type LoomwellTransport } from '../transport'
 import { createAccessApi } from './accessApi'
 
 /** Somebody whom others can let into a Space or document. */
@@ -29,7 +29,7 @@ async function hasDirectory({
   try {
     return (await getProfile()).phase === 'active'
   } catch (failure) {
-    if (failure instanceof LoomwellHttpError && failure.httpStatus === 404) return false
+    if (isNotOffered(failure)) return false
     throw failure
   }
 }

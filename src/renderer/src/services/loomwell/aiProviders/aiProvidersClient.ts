@@ -1,7 +1,7 @@
 import { anything, type Check } from '@shared/json/checks'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
 import { askOf, requestOf } from '../requestCommand'
-import { LoomwellHttpError, type ActionOf, type LoomwellTransport } from '../transport'
+import { isNotOffered, type ActionOf, type LoomwellTransport } from '../transport'
 import {
   isAiProvider,
   isAutoReviewSettings,
@@ -60,7 +60,8 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
       try {
         return await askModel('default_model_get', isModelSelection)
       } catch (failure) {
-        if (!isUnknownToDeployment(failure)) throw failure
+        // An older deployment keeps this choice with its providers.
+        if (!isNotOffered(failure)) throw failure
         const chosen = (await listAiProviders()).find((provider) => provider.is_default)
         return {
           provider_config_id: chosen?.id ?? null,
@@ -87,10 +88,6 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
   }
 }
 
-/** An older deployment keeps this choice with its providers. */
-const isUnknownToDeployment = (failure: unknown) =>
-  failure instanceof LoomwellHttpError && [404, 405].includes(failure.httpStatus)
-
 /** The model that names conversations; without one the model of the chat does. */
 export function createSmallModelApi(transport: LoomwellTransport) {
   const request = requestOf(transport)
@@ -105,7 +102,7 @@ export function createSmallModelApi(transport: LoomwellTransport) {
   }
 }
 
-/** How the deployment picks the model for each request by itself. An older one answers 404. */
+/** How the deployment picks the model for each request by itself. Older ones don't. */
 export function createModelChoiceApi(transport: LoomwellTransport) {
   const request = requestOf(transport)
   // The choices are saved whole: one that was left out here would be gone then.

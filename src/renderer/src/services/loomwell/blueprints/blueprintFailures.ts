@@ -1,6 +1,12 @@
 import { isOverdue } from '@shared/async/timeLimit'
 import { InvalidAnswerError } from '../invalidAnswer'
-import { formatLoomwellError, isUnreachable, LoomwellHttpError, ownWords } from '../transport'
+import {
+  formatLoomwellError,
+  isNotOffered,
+  isUnreachable,
+  LoomwellHttpError,
+  ownWords,
+} from '../transport'
 
 const codeOf = (failure: unknown) =>
   failure instanceof LoomwellHttpError ? failure.code : undefined
@@ -36,7 +42,7 @@ export function wordBlueprintFailure(failure: unknown): string {
     case 'validation_failed':
       return formatLoomwellError(failure)
   }
-  if (httpStatus === 404) return 'Blueprints are not available on this Deployment.'
+  if (isNotOffered(failure)) return 'Blueprints are not available on this Deployment.'
   if (httpStatus >= 500 || httpStatus === 408) return UNREACHABLE
   return ownWords(failure)
 }

@@ -2,6 +2,7 @@ import { LW_ERROR_MARKER, type ErrorEnvelope } from '@shared/bridge'
 import { isRecord, parseJson, textOf } from '@shared/json/records'
 import {
   LoomwellProtocolError,
+  NOT_OFFERED,
   parseLoomwellFailure,
   prefixedFailureMessage,
   type LoomwellErrorCode,
@@ -31,9 +32,13 @@ export class LoomwellHttpError extends Error {
   }
 }
 
-/** Whether the deployment does not have what it was asked for, or no longer. */
+/** Whether one record of many is not there, or no longer. */
 export const isNotFound = (failure: unknown): failure is LoomwellHttpError =>
   failure instanceof LoomwellHttpError && failure.httpStatus === 404
+
+/** Whether the deployment lacks the whole thing that it was asked for, as older ones do. */
+export const isNotOffered = (failure: unknown): failure is LoomwellHttpError =>
+  failure instanceof LoomwellHttpError && NOT_OFFERED.includes(failure.httpStatus)
 
 /** Whether something has changed meanwhile, so that the deployment does not take what was sent. */
 export const isConflict = (failure: unknown): failure is LoomwellHttpError =>

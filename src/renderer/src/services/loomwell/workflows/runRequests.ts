@@ -1,7 +1,7 @@
 import { filledText, flag, having, nullable, text, wholeNumber } from '@shared/json/checks'
 import { encodeSegment, formQuery } from '@shared/loomwellProtocol'
 import { admit, admitRows } from '../invalidAnswer'
-import { isNotFound, LoomwellHttpError, type LoomwellTransport } from '../transport'
+import { isNotOffered, LoomwellHttpError, type LoomwellTransport } from '../transport'
 import { isWorkflowGraph } from './graph'
 import {
   isNodeAttempt,
@@ -64,9 +64,9 @@ const isThread = having(
   { next_before_attempt: nullable(wholeNumber()) },
 )
 
-/** Whether an older deployment does not know the request. Other refusals by that status have words of their own. */
+/** Whether an older deployment does not know the request. When a record is gone, its 404 has words of its own. */
 export const isUnknownHere = (failure: unknown): boolean =>
-  failure instanceof LoomwellHttpError && isNotFound(failure) && failure.detail === 'Not Found'
+  isNotOffered(failure) && (failure.httpStatus !== 404 || failure.detail === 'Not Found')
 
 /** Runs of workflows, and what these ask of people. Older deployments know no protocol. */
 export const runRequests = (

@@ -13,7 +13,7 @@ import { isRecord, type JsonRecord, textOf } from '@shared/json/records'
 import { formQuery } from '@shared/loomwellProtocol'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
 import { admit, InvalidAnswerError } from '../invalidAnswer'
-import { isNotFound, type LoomwellTransport } from '../transport'
+import { isNotOffered, type LoomwellTransport } from '../transport'
 import { INTEGRATION_FAMILIES } from './integrationFamilies'
 
 const maybeText = nullable(text)
@@ -113,7 +113,7 @@ export async function readToolChoices(
     try {
       answer = await fetchLoomwellJson(`/workflow-tool-choices${query}`, { signal })
     } catch (failure) {
-      if (!before && isNotFound(failure)) return NO_TOOL_CHOICES
+      if (!before && isNotOffered(failure)) return NO_TOOL_CHOICES
       throw failure
     }
     if (!isRecord(answer) || answer.supported !== true) return NO_TOOL_CHOICES

@@ -9,7 +9,7 @@ import { LoadingRows } from '@renderer/kit/settings/ListRest'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { ModelChoiceSettings } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotOffered } from '@renderer/services/loomwell/transport'
 import { useKeptValue } from '@renderer/services/drafts/useKeptValue'
 import { useListSaving } from '@renderer/services/saving/useListSaving'
 import { useOwnConnection } from '../../useClient'
@@ -40,7 +40,7 @@ const TITLE = 'Automatic model selection'
 export function ModelChoiceSection(props: GeneralProps) {
   const { choice } = props.settings
   const { data: saved, error, refreshing } = useStore(choice.store)
-  if (isNotFound(error)) return null
+  if (isNotOffered(error)) return null
   if (saved) return <ModelChoices {...props} saved={saved} />
   return (
     <SettingsGroup title={TITLE}>

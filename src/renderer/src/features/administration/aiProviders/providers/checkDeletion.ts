@@ -4,7 +4,7 @@ import type {
   AiModelSelection,
   ModelChoiceSettings,
 } from '@renderer/services/loomwell/aiProviders/aiProviderRecords'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import type { AiSettings } from '../aiSettingsOf'
 
 const CHECK_LIMIT_MS = 10_000
@@ -31,7 +31,7 @@ export async function checkDeletion(
   const readChoices = () =>
     modelChoiceApi.getSettings().then(modelsOf, (failure: unknown) => {
       // An older deployment has no such setting.
-      if (isNotFound(failure)) return []
+      if (isNotOffered(failure)) return []
       throw failure
     })
   const checks: [name: string, read: () => Promise<AiModelSelection | AiModelSelection[]>][] = [

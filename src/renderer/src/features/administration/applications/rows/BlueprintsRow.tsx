@@ -9,13 +9,13 @@ import {
   announceBlueprintsChange,
   type BlueprintAdminStatus,
 } from '@renderer/services/loomwell/blueprints/blueprintStatus'
-import { isNotFound } from '@renderer/services/loomwell/transport'
+import { isNotOffered } from '@renderer/services/loomwell/transport'
 import { wordDeploymentFailure } from '@renderer/services/saving/useDeploymentSaving'
 import { listShows, useListSaving } from '@renderer/services/saving/useListSaving'
 import type { Applications } from '../applicationsOf'
 
 export const wordBlueprintsFailure = (cause: unknown): string =>
-  isNotFound(cause)
+  isNotOffered(cause)
     ? 'Blueprints are not available on this Deployment.'
     : wordDeploymentFailure(cause)
 
@@ -29,7 +29,7 @@ export function BlueprintsRow({ applications, onRequestKey }: BlueprintsRowProps
   const { blueprints, blueprintsAdmin, notices } = applications
   const { data: status, error } = useStore(blueprints.store)
   const { save, isSaving } = useListSaving('Blueprints', blueprints, notices)
-  const isUnavailable = isNotFound(error)
+  const isUnavailable = isNotOffered(error)
   const isManageable = status?.installed === true && !isUnavailable
 
   async function change(

@@ -2,7 +2,7 @@ import { Button } from '@renderer/kit/controls/Button'
 import { AppRow, AppStatus } from '@renderer/kit/settings/AppRow'
 import { createAdminApi } from '@renderer/services/loomwell/admin/adminApi'
 import { createOAuthSetupClient } from '@renderer/services/loomwell/oauthSetup/oauthSetupClient'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotOffered } from '@renderer/services/loomwell/transport'
 import { useResource } from '@renderer/services/reading/useResource'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 import { useKnownAccess } from '../../knownAccess'
@@ -65,7 +65,7 @@ function SetupRow(props: SetupRowProps) {
   const { openAdministration } = useSettingsNavigation()
   const setup = useResource(read, { revision: round })
   // Older deployments lack it.
-  if (isNotFound(setup.error)) return null
+  if (isNotOffered(setup.error)) return null
   const action = setup.data?.configured ? 'Manage' : 'Install'
   return (
     <AppRow

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
-import { formatLoomwellError, isNotFound } from '@renderer/services/loomwell/transport'
+import { formatLoomwellError, isNotOffered } from '@renderer/services/loomwell/transport'
 import { type ReportTime, TimeControls } from '../time/TimeControls'
 import type { ReportView } from './useUsageView'
 
@@ -37,6 +37,6 @@ export function UsageReport({ title, caption, view, texts, remark, children }: U
 }
 
 const failureOf = (error: Error) =>
-  isNotFound(error)
+  isNotOffered(error)
     ? 'Date-range usage reports are not available on this Hollin version. Update Hollin to use these reports.'
     : formatLoomwellError(error)
