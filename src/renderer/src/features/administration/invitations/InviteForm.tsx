@@ -4,10 +4,12 @@ import { Button } from '@renderer/kit/controls/Button'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
-import { shouldIncludeInviteIdempotencyKey } from '@renderer/services/loomwell/admin/emailProviderCapability'
+import { useResource } from '@renderer/services/reading/useResource'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
-import { useEmailProvider } from '../email/useEmailProvider'
+import { useKnownAccess } from '../knownAccess'
+import { useOwnConnection } from '../useClient'
 import type { Inviting } from './createInviting'
+import { readInviteDelivery } from './inviteDelivery'
 
 interface InviteFormProps {
   inviting: Inviting
@@ -33,10 +35,16 @@ export function InviteForm({
   const { text = '' } = useStore(inviting.store)
   const { isSaving } = useStore(inviting.saving.store)
   const { openAdministration } = useSettingsNavigation()
-  const { mayKnow, data: capability, error, refresh } = useEmailProvider()
-  const isReady = !mayKnow || capability !== null
-  const setup = capability && 'setup' in capability ? capability.setup : null
-  const sendsEmail = setup?.enabled === true && setup.status === 'valid'
+  const { rights } = useKnownAccess()
+  const { transport } = useOwnConnection()
+  const mayKnow = rights.isByRole || rights.has('manage_email')
+  const {
+    data: delivery,
+    error,
+    refresh,
+  } = useResource(mayKnow ? () => readInviteDelivery(transport) : null)
+  const isReady = !mayKnow || delivery !== null
+  const sendsEmail = delivery?.setup?.enabled === true && delivery.setup.status === 'valid'
   const problem = text.trim()
     ? !isReady && 'Email delivery is still being checked.'
     : 'Enter an email address first.'
@@ -49,8 +57,7 @@ export function InviteForm({
   async function submit(event: FormEvent) {
     event.preventDefault()
     if (problem) return
-    const takesKeys = !capability || shouldIncludeInviteIdempotencyKey(capability)
-    if (await inviting.invite({ sendsEmail, takesKeys })) onClose()
+    if (await inviting.invite({ sendsEmail, takesKeys: delivery?.takesKeys ?? true })) onClose()
     onInvited()
   }
   function cancel() {

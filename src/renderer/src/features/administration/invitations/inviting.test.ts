@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
+import { recordOf } from '@shared/json/records'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { createTestClock, type TestClock } from '@shared/testing/testClock'
 import { createSaving, type SaveOutcome } from '@renderer/kit/lib/createSaving'
@@ -6,6 +7,7 @@ import { createToastStore } from '@renderer/kit/toasts/toastStore'
 import { createPageDraftKeeper } from '@renderer/services/drafts/draftKeeper'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createInviting } from './createInviting'
+import { readInviteDelivery } from './inviteDelivery'
 
 const ADMINISTRATOR = 3
 const INVITES = '/v1/admin/invites'
@@ -95,6 +97,17 @@ it('looks for the invitation where an older deployment takes no keys', async () 
   expect(await inviting.invite({ ...CODES, takesKeys: false })).toBe(true)
   expect(invited()).toEqual(['ann@a.example'])
   expect(sent().map(({ headers }) => headers['idempotency-key'])).toEqual([undefined])
+})
+
+it.each([
+  ['newer', {}, true],
+  ['older', { change: (setup: unknown) => ({ ...recordOf(setup), enabled: undefined }) }, false],
+  ['without e-mail', { answer: { status: 404 } }, false],
+  ['without e-mail', { answer: { status: 405 } }, false],
+])('knows whether a deployment takes keys: one that is %s', async (_, fault, takesKeys) => {
+  faults.add({ path: '/v1/admin/email-setup', ...fault })
+  const { transport } = testConnection(signInTo(deployment, ADMINISTRATOR).session)
+  expect(await readInviteDelivery(transport)).toMatchObject({ takesKeys })
 })
 
 it('keeps who was refused, and says why', async () => {

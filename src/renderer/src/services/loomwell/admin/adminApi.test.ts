@@ -2,14 +2,7 @@ import { isUuid } from '@shared/ids/uuid'
 import { expect, it } from 'vitest'
 import { startDeployment } from '@shared/testing/startDeployment'
 import { connectAsPage, signInTo } from '../../session/testing/signIn'
-import { LoomwellHttpError } from '../transport'
 import { createAdminApi } from './adminApi'
-import {
-  emailProviderCapabilityFromError,
-  emailProviderCapabilityFromSetup,
-  isEmailProviderCapabilityReady,
-  shouldIncludeInviteIdempotencyKey,
-} from './emailProviderCapability'
 
 const ADMINISTRATOR = 3
 
@@ -56,19 +49,4 @@ it('sets up who sends e-mail, and keeps the stored key unless another is given',
   expect(await adminApi.verifyEmailProvider()).toMatchObject({ status: 'valid' })
   expect(await adminApi.setEmailProviderEnabled(false)).toMatchObject({ enabled: false })
   expect(await adminApi.getEmailProvider()).toMatchObject({ sender_name: 'Northlight' })
-})
-
-const failed = (status: number) =>
-  emailProviderCapabilityFromError(new LoomwellHttpError('No', 'not_found', status))
-
-it.each([
-  [emailProviderCapabilityFromSetup({ configured: true, enabled: false }), 'current', true, true],
-  [emailProviderCapabilityFromSetup({ configured: true }), 'legacy', true, false],
-  [failed(404), 'unsupported', true, false],
-  [failed(500), 'unavailable', false, true],
-  [{ kind: 'loading' } as const, 'loading', false, true],
-])('knows what a deployment can send: %j', (capability, kind, isReady, takesKeys) => {
-  expect(capability.kind).toBe(kind)
-  expect(isEmailProviderCapabilityReady(capability)).toBe(isReady)
-  expect(shouldIncludeInviteIdempotencyKey(capability)).toBe(takesKeys)
 })
