@@ -11,47 +11,41 @@ function keepExact(element: HTMLElement) {
 
 /**
  * A browser that translates the page puts elements of its own in the place of texts. React still holds those texts: it
- * fails to remove them, and changes them where nobody sees it. So each comes back as soon as the program needs it, and
- * is translated anew.
+ * fails to remove them, and changes them where nobody sees it. So each comes back as soon as React needs it, and is
+ * translated anew.
  */
 export function guardTranslatedTexts(page: Document): void {
-  const standIns = new WeakMap<Node, Element>()
-  const changes = new WeakMap<Node, number>()
+  const translations = new WeakMap<Node, Element>()
+  const settledAt = new WeakMap<Node, number>()
 
   function bringBack(text: Node | null) {
-    const standIn = text && standIns.get(text)
-    if (!standIn) return
-    standIns.delete(text)
-    if (!text.parentNode) standIn.replaceWith(text)
+    if (text && !text.parentNode) translations.get(text)?.replaceWith(text)
   }
 
   const observer = new MutationObserver((records) => {
-    let newest: Node | undefined
-    for (const { type, target, addedNodes, removedNodes } of records) {
-      if (type === 'characterData') {
-        changes.set(target, performance.now())
+    let added: Node | undefined
+    for (const { target, addedNodes, removedNodes } of records) {
+      if (target instanceof Text) {
+        settledAt.set(target, performance.now() + TRANSLATION_MS)
         bringBack(target)
       }
-      for (const node of addedNodes) {
-        newest = node
-        if (!(node instanceof HTMLElement)) continue
-        if (node.matches(EXACT)) keepExact(node)
-        node.querySelectorAll<HTMLElement>(EXACT).forEach(keepExact)
+      for (added of addedNodes) {
+        if (!(added instanceof HTMLElement)) continue
+        if (added.matches(EXACT)) keepExact(added)
+        added.querySelectorAll<HTMLElement>(EXACT).forEach(keepExact)
       }
       const [text] = removedNodes
-      if (!(text instanceof Text) || text.parentNode) continue
-      if (!(newest instanceof HTMLFontElement)) continue
-      standIns.set(text, newest)
+      if (!(text instanceof Text && added instanceof HTMLFontElement)) continue
+      translations.set(text, added)
       observer.observe(text, { characterData: true })
-      // It is still being written: only its beginning has been translated.
-      if (performance.now() - (changes.get(text) ?? -Infinity) < TRANSLATION_MS) bringBack(text)
+      // What has been translated is the text before, or the beginning of an answer.
+      if (performance.now() < (settledAt.get(text) ?? 0)) bringBack(text)
     }
   })
   observer.observe(page, { childList: true, characterData: true, subtree: true })
 
   const { insertBefore, removeChild } = Node.prototype
   Node.prototype.insertBefore = function <Added extends Node>(added: Added, next: Node | null) {
-    bringBack(added)
     bringBack(next)
     // Some browsers move more than texts. A page in disorder is better than none.
     return insertBefore.call(this, added, next?.parentNode === this ? next : null) as Added
