@@ -12,6 +12,10 @@ import { createUser } from './runProgram'
  * What the program keeps for a person, as a version has left it in full use. Installed programs update themselves and
  * can return to the version before, so each has to find all of it. Whoever changes a format adds to this folder and
  * takes nothing away.
+ *
+ * To add something, use it in the program that `npm start` opens, and copy it from `~/.config/app.loomwell.desktop.dev`.
+ * Put the address and the ids below in place of yours, and look for it in the test. What is encrypted opens with the
+ * `development-key` there.
  */
 const STORED = fileURLToPath(new URL('storedFiles', import.meta.url))
 const ADDRESS = 'https://loomwell.example.com'
@@ -46,12 +50,12 @@ async function runWithStoredFiles(origin: string) {
     const text = await readFile(join(STORED, name), 'utf8')
     await writeFile(join(user.dataDirectory, name), text.replaceAll(ADDRESS, origin))
   }
-  return user.run()
+  return { ...(await user.run()), dataDirectory: user.dataDirectory }
 }
 
 it('finds everything that another version has stored', async () => {
   const { origin, document } = await startDeployment()
-  const { page, pages } = await runWithStoredFiles(origin)
+  const { page, pages, dataDirectory } = await runWithStoredFiles(origin)
   const ask = (question: string) => page.evaluate(`loomwell.${question}`)
   const open = (path: string) => page.evaluate(`void (location.hash = '${path}')`)
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().click()
@@ -110,7 +114,8 @@ it('finds everything that another version has stored', async () => {
   await ask(`documentWindow.open('${DOCUMENT}')`)
   await expect.poll(() => sizeOf(pages().at(-1))).toEqual([900, 700])
 
-  // What nobody sees
+  // What nobody sees. A file that cannot be understood gets another name.
+  expect(await readdir(dataDirectory)).toEqual(expect.arrayContaining(await readdir(STORED)))
   const start = 1_799_000_000_000
   const event = JSON.stringify([NORTHLIGHT, `${ADDRESS}/v1`, MARIA, 'work', 'launch', start])
   expect(openAlertLedger(join(STORED, 'calendar-alerts.json')).has(event)).toBe(true)
