@@ -73,7 +73,7 @@ it.each(['ends at last', 'falls asleep'])(
     await look(() => leave.mock.calls.length > 0)
     await passTime(18_000)
     expect(existsSync(join(home, 'open-on-lab'))).toBe(false)
-    if (end === 'falls asleep') await passTime(8_000)
+    if (end === 'falls asleep') await passTime(26_000)
     else await first?.release()
     await (await second)?.release()
     await first?.release()
