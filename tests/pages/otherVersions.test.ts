@@ -10,7 +10,7 @@ const site = freshWebSite()
 const MORE = { hologram: { depth: [3] } }
 
 const ID = /(^|_)id$/i
-const FORM = /(^|_)(kind|type|status|state|role|level|mode|outcome)$/i
+const FORM = /(^|_)(kind|type|status|state|role|level|mode|outcome|classification)$/i
 const NAME = /(^|_)(name|title|label)$/i
 
 /** The same record once more, with other names, and of a kind and in a state that nobody knows. */

@@ -1,3 +1,5 @@
-/** For a name from outside that has no words here, such as a newer state: "on_hold" reads "On hold". */
-export const plainWords = (name: string): string =>
-  name.replaceAll('_', ' ').replace(/^./u, (first) => first.toUpperCase())
+/** What people read for a name from outside. One without a label, such as "on_hold", reads "On hold". */
+export function plainWords(name: string, labels: Readonly<Record<string, string>> = {}): string {
+  const label = Object.hasOwn(labels, name) ? labels[name] : undefined
+  return label ?? name.replaceAll('_', ' ').replace(/^./u, (first) => first.toUpperCase())
+}

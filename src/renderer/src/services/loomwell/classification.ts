@@ -3,29 +3,27 @@ import {
   having,
   listOf,
   nullable,
-  oneOf,
   text,
   wholeNumber,
   type Checked,
 } from '@shared/json/checks'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { admit } from './invalidAnswer'
 import type { ActionOf, LoomwellTransport } from './transport'
 
-export const isClassification = oneOf(['public', 'internal', 'confidential'])
-
-/** How widely the content of a document or file may be known. One without is unclassified. */
-export type Classification = Checked<typeof isClassification>
-
-const CLASSIFICATION_LABELS: Readonly<Record<Classification, string>> = {
+const CLASSIFICATION_LABELS = {
   public: 'Public',
   internal: 'Internal',
   confidential: 'Confidential',
 }
 
-export const classificationLabel = (classification: Classification | null | undefined): string =>
-  classification ? CLASSIFICATION_LABELS[classification] : 'Unclassified'
+/** How widely the content of a document or file may be known, as people can choose it. */
+export type Classification = keyof typeof CLASSIFICATION_LABELS
 
-/** What people can choose. */
+/** Only what has none is unclassified: one that this program does not know may be the strictest of all. */
+export const classificationLabel = (classification: string | null | undefined): string =>
+  classification ? plainWords(classification, CLASSIFICATION_LABELS) : 'Unclassified'
+
 export const CLASSIFICATION_CHOICES = (Object.keys(CLASSIFICATION_LABELS) as Classification[]).map(
   (value) => ({ value, label: CLASSIFICATION_LABELS[value] }),
 )
@@ -33,7 +31,7 @@ export const CLASSIFICATION_CHOICES = (Object.keys(CLASSIFICATION_LABELS) as Cla
 /** The change that an undo names, and until when it can be undone. */
 const undoable = { operationId: nullable(text), undoExpiresAt: nullable(text) }
 const shown = {
-  classification: nullable(isClassification),
+  classification: nullable(text),
   /** "linked_document" when the node follows another document, which is set in its place. */
   classificationSource: nullable(text),
   inheritedFromPath: nullable(text),
@@ -49,9 +47,7 @@ const isPreflight = having(
   {
     eligibleCount: wholeNumber(),
     unclassifiedCount: wholeNumber(),
-    sample: listOf(
-      having({ nodeId: text, path: text }, { classification: nullable(isClassification) }),
-    ),
+    sample: listOf(having({ nodeId: text, path: text }, { classification: nullable(text) })),
     sampleTruncated: flag,
   },
   { manifestHash: nullable(text) },
@@ -68,7 +64,7 @@ export interface ClassificationClient {
   setKnowledgeClassification(
     path: string,
     classification: Classification | null,
-    expectedClassification: Classification | null,
+    expectedClassification: string | null,
     operationId?: string,
   ): Promise<ClassificationChange>
   preflightKnowledgeClassification(

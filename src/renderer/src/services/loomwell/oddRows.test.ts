@@ -6,6 +6,7 @@ import { createAdminApi } from './admin/adminApi'
 import { createAgentCatalogClient } from './agents/agentCatalogClient'
 import { createAiProvidersClient } from './aiProviders/aiProvidersClient'
 import { createIntegrationClient } from './integrations/integrationClient'
+import { classificationLabel, createClassificationClient } from './classification'
 import { createDocumentAccessClient } from './knowledge/documentAccess'
 import { createSpacesClient } from './knowledge/spaces'
 import { createScheduleClient } from './schedules/scheduleClient'
@@ -75,6 +76,14 @@ it.each<[string, body: unknown, read: (transport: LoomwellTransport) => Promise<
 ])('lists who may open %s by a right that this program does not know', async (_, body, read) => {
   deployment.faults.add({ answer: { status: 200, body } })
   expect(await read(transport)).toHaveLength(1)
+})
+
+it('calls no document unclassified that has a classification which this program does not know', async () => {
+  const body = { nodeId: 'n', path: 'a.md', kind: 'document', canEdit: true }
+  const classification = 'top_secret'
+  deployment.faults.add({ answer: { status: 200, body: { ...body, classification } } })
+  const known = await createClassificationClient(transport).getKnowledgeClassification('a.md')
+  expect(classificationLabel(known.classification)).toBe('Top secret')
 })
 
 it('lists people without an e-mail address among those who may open a Space', async () => {

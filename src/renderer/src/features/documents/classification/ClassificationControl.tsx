@@ -1,5 +1,6 @@
 import { CircleAlert, Link2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { choiceOf } from '@renderer/kit/controls/choiceOf'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { Select } from '@renderer/kit/controls/Select'
 import { hasSameContent } from '@renderer/kit/lib/sameContent'
@@ -93,8 +94,7 @@ function ControlOfNode({
           appearance="pill"
           className={classNames('classification', variant)}
           aria-label={`Classification, currently ${label}`}
-          options={classification ? CHOICES : [UNCLASSIFIED, ...CHOICES]}
-          value={classification ?? ''}
+          {...choiceOf([UNCLASSIFIED, ...CHOICES], classification ?? '')}
           waiting={isSaving || !connection}
           onChange={(value) => void choose(value)}
         />

@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from 'react'
 import {
   type ClassificationProjection,
   createClassificationClient,
-  isClassification,
 } from '@renderer/services/loomwell/classification'
 import { tellNotSaved } from '@renderer/services/loomwell/assets/tellNotSaved'
 import { createHistoryClient } from '@renderer/services/loomwell/history/historyClient'
@@ -192,7 +191,7 @@ function documentClassificationProjection(
     nodeId: id,
     path,
     kind: 'document',
-    classification: isClassification(classification) ? classification : null,
+    classification,
     classificationSource: classificationSource ?? 'direct',
     inheritedFromPath,
     canEdit: canEdit ?? false,

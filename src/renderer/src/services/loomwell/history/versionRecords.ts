@@ -1,5 +1,4 @@
 import { having, nullable, text, wholeNumber, type Checked } from '@shared/json/checks'
-import { isClassification } from '../classification'
 
 /** A person or an agent, as far as the deployment still knows them. */
 const isActor = having({}, { id: nullable(text), label: nullable(text) })
@@ -8,8 +7,8 @@ const isStoredEvent = having(
   { ordinal: wholeNumber(), action: text, created_at: text },
   {
     actor: nullable(isActor),
-    classification_before: nullable(isClassification),
-    classification_after: nullable(isClassification),
+    classification_before: nullable(text),
+    classification_after: nullable(text),
     operation_id: nullable(text),
     parent_ordinal: nullable(wholeNumber()),
     reverts_ordinal: nullable(wholeNumber()),

@@ -175,17 +175,10 @@ it('reads search results as far as the deployment describes them', () => {
   expect(
     normalizeKnowledgeSearch({
       search_status: 'failed',
-      results: [
-        { ...wire, updated_at: null, classification: null, trace: 'x' },
-        { ...wire, title: null, classification: 'secret' },
-        { path: 1 },
-      ],
+      results: [{ ...wire, updated_at: null, trace: 'x' }, { ...wire, title: null }, { path: 1 }],
     }),
   ).toEqual({
-    results: [
-      { ...result, classification: null },
-      { ...result, title: '' },
-    ],
+    results: [result, { ...result, title: '' }],
   })
   expect(normalizeKnowledgeSearch({})).toEqual({ results: [] })
 })

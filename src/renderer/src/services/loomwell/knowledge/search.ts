@@ -1,6 +1,5 @@
 import { anything, having, listOf, nullable, oneOf, text, type Checked } from '@shared/json/checks'
 import { isRecord, recordOf, textOf } from '@shared/json/records'
-import { isClassification } from '../classification'
 import type { LoomwellTransport } from '../transport'
 
 const isSearchStatus = oneOf(['complete', 'partial', 'unavailable'])
@@ -13,12 +12,8 @@ const isResult = having(
     document_id: nullable(text),
     updated_at: anything,
     accessSource: nullable(text),
-    classification: anything,
-    classification_source_node_id: nullable(text),
   },
 )
-
-const isClassified = nullable(isClassification)
 
 const toSearchResult = (result: Checked<typeof isResult>) => ({
   nodeId: result.node_id,
@@ -30,9 +25,6 @@ const toSearchResult = (result: Checked<typeof isResult>) => ({
   updatedAt: textOf(result.updated_at),
   rank: result.rank,
   accessSource: result.accessSource ?? undefined,
-  /** Null is unclassified; deployments without classification say nothing. */
-  classification: isClassified(result.classification) ? result.classification : undefined,
-  classificationSourceNodeId: result.classification_source_node_id,
 })
 
 export type KnowledgeSearchResult = ReturnType<typeof toSearchResult>
