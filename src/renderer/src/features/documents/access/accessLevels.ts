@@ -4,6 +4,7 @@ import type {
 } from '@renderer/services/loomwell/knowledge/documentAccess'
 import type { WorkspacePerson } from '@renderer/services/loomwell/access/workspacePeople'
 import type { SelectOption } from '@renderer/kit/controls/Select'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 
 export const LEVELS: readonly SelectOption<AccessLevel>[] = [
   { value: 'read_only', label: 'Read only' },
@@ -15,12 +16,6 @@ export const DEFAULT_LEVELS: readonly SelectOption<AccessLevel | 'inherit'>[] = 
   { value: 'inherit', label: 'Inherit Space access' },
   ...LEVELS,
 ]
-
-const SPACE_ROLES: Readonly<Record<string, string>> = {
-  reader: 'Reader',
-  writer: 'Writer',
-  admin: 'Admin',
-}
 
 type KnownPeople = ReadonlyMap<string, WorkspacePerson>
 
@@ -37,7 +32,7 @@ export function labelOfPerson(
 export function labelOfGrant(grant: DocumentGrant, known: KnownPeople): string {
   const { subjectType, subjectRole, subjectUserId, actorLabel } = grant
   return subjectType === 'role'
-    ? `${SPACE_ROLES[subjectRole ?? ''] ?? SPACE_ROLES.reader} (Space role)`
+    ? `${plainWords(subjectRole ?? 'reader')} (Space role)`
     : labelOfPerson(subjectUserId, known, actorLabel)
 }
 
