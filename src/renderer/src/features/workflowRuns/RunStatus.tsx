@@ -22,7 +22,7 @@ export function RunStatus({ run: { status } }: { run: Pick<WorkflowRun, 'status'
       {Icon && <Icon />}
       {status === 'running' && <Spinner />}
       {status === 'waiting_for_human' && <i />}
-      {RUN_LABEL[status] ?? plainWords(status)}
+      {plainWords(status, RUN_LABEL)}
     </span>
   )
 }

@@ -7,6 +7,7 @@ import {
   BuilderSteps,
   type StepState,
 } from '@renderer/features/builder'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { ChangeList } from '../draft/ChangeList'
 import { type NameOf, shownChanges } from '../draft/changes'
 import type { TimelineRow, ToolRow } from './timeline'
@@ -22,12 +23,6 @@ const OPERATION_LABELS: Readonly<Record<string, string>> = {
   list_capability_catalogue: 'List capability',
   list_mcp_catalogue: 'List connectors',
   list_space_catalogue: 'List spaces',
-}
-
-/** Newer deployments have tools of which only the name is known. */
-function operationLabel(operation: string): string {
-  const words = operation.replaceAll('_', ' ')
-  return OPERATION_LABELS[operation] ?? words.charAt(0).toUpperCase() + words.slice(1)
 }
 
 const END_STATES: Readonly<Record<string, StepState>> = { failed: 'failed', stopped: 'stopped' }
@@ -150,7 +145,7 @@ function ToolCall({
   const isNamed = subject !== null && subject !== operation.replaceAll('_', ' ')
   return (
     <Step state={state}>
-      {operationLabel(operation)}
+      {plainWords(operation, OPERATION_LABELS)}
       {isNamed && (
         <>
           <span className="visually-hidden"> -</span> <b>{names.agent(subject)}</b>

@@ -16,7 +16,6 @@ export interface SecretRow {
 
 export interface ServerForm {
   label: string
-  /** One of those, or what only newer deployments know. */
   transport: string
   url: string
   bearerTokenEnvVar: string

@@ -1,6 +1,7 @@
 import { Button } from '@renderer/kit/controls/Button'
 import { SpokenChange } from '@renderer/kit/controls/SpokenLine'
 import { dateAndTime } from '@renderer/kit/lib/dateAndTime'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { Link, useNavigate } from '@renderer/kit/router/Router'
 import { nodeTitle, RUN_LABEL, runSourceLabel } from '../runWording'
 import { RunDuration } from '../RunDuration'
@@ -45,7 +46,7 @@ export function RunHeader(props: RunHeaderProps) {
           <RunDuration run={run} />
         </p>
         {/* Whoever has stopped it hears the rest as the outcome of that. */}
-        <SpokenChange text={isStopping ? 'Stopping' : (RUN_LABEL[run.status] ?? '')} />
+        <SpokenChange text={isStopping ? 'Stopping' : plainWords(run.status, RUN_LABEL)} />
         {isStopping ? (
           <span className="run-state">Stopping · an in-flight action may finish</span>
         ) : (

@@ -39,7 +39,7 @@ export function WorkflowState(props: WorkflowStateProps) {
           waiting={waiting}
           onChange={onActivate}
         />
-        <b>{WORKFLOW_STATUS[status] ?? plainWords(status)}</b>
+        <b>{plainWords(status, WORKFLOW_STATUS)}</b>
       </span>
       <span className="workflow-version">
         {version ? `Saved version ${number}` : 'Not saved yet'}

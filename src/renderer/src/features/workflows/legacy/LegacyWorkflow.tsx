@@ -142,7 +142,7 @@ function OpenWorkflow(props: OpenWorkflowProps) {
             onRename={saving.rename}
           />
           <StatusPill tone={status === 'live' ? 'good' : 'neutral'}>
-            {LEGACY_STATUS[status] ?? plainWords(status)}
+            {plainWords(status, LEGACY_STATUS)}
             {version ? ` · v${version}` : ''}
           </StatusPill>
           <Button

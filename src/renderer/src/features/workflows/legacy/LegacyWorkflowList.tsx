@@ -40,7 +40,7 @@ export function LegacyWorkflowList(props: LegacyWorkflowListProps) {
           <b>{workflow.title}</b>
           <span>
             <StatusPill tone={workflow.status === 'live' ? 'good' : 'neutral'}>
-              {LEGACY_STATUS[workflow.status] ?? plainWords(workflow.status)}
+              {plainWords(workflow.status, LEGACY_STATUS)}
             </StatusPill>
             {versionOf(workflow)}Draft · {issueSummary(workflow.validation.issues ?? [])}
           </span>

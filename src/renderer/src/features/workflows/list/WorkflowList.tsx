@@ -57,7 +57,7 @@ function WorkflowRow({ workflow, latest_run: run, back }: CentreItem & { back: s
             .join(' → ')}
         </span>
       </td>
-      <td>{WORKFLOW_STATUS[status] ?? plainWords(status)}</td>
+      <td>{plainWords(status, WORKFLOW_STATUS)}</td>
       <td>
         {run ? (
           <Link to={runPath(run, back)}>

@@ -31,7 +31,7 @@ export type AccessProfile = Checked<typeof isAccessProfile>
 export const isAccessCapability = having({ key: text, label: text, group: text })
 export type AccessCapability = Checked<typeof isAccessCapability>
 
-/** What people can give. Newer deployments may know more: whoever has such a level is listed all the same. */
+/** What people can give. */
 export type SpaceAccessLevel = 'reader' | 'writer' | 'manager'
 
 const isSpaceGrant = having({ space_id: text, name: text, level: text })

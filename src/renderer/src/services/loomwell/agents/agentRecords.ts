@@ -30,7 +30,7 @@ export type AgentThinkingPolicy = Checked<typeof isThinkingPolicy>
 export const isCapabilities = having(
   {},
   {
-    /** Access to the Spaces of the person who starts the agent: "off", "read_only", "read_write" or another. */
+    /** Access to the Spaces of the person who starts the agent: "off", "read_only" or "read_write". */
     loomwell: text,
     history: flag,
     web_search: flag,

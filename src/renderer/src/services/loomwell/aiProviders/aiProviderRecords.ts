@@ -20,7 +20,7 @@ export const isAutoReviewSettings = having(
 /** A model, and what it is to be taken for. */
 export const isModelChoice = having({ provider_config_id: text, model: text, reason: text })
 
-/** Who decides between the choices: "vesk", "model", which names one, or what only newer deployments know. */
+/** Who decides between the choices: "vesk", or "model", which names one. */
 export const isModelRouter = having({ kind: text }, { provider_config_id: text, model: text })
 
 export const isModelChoiceSettings = having(

@@ -2,7 +2,7 @@ import { flag, having, listOf, nullable, text, type Checked } from '@shared/json
 import { admit, withReadableRows } from '../invalidAnswer'
 import type { ActionOf, LoomwellTransport } from '../transport'
 
-/** What people can give. Newer deployments may know more: whoever has such a level is listed all the same. */
+/** What people can give. */
 export type AccessLevel = 'read_only' | 'edit' | 'full_control'
 
 const isGrant = having(

@@ -14,7 +14,6 @@ import { askOf } from '../requestCommand'
 import type { ActionOf, LoomwellTransport } from '../transport'
 
 const isSpaceRole = oneOf(['reader', 'writer', 'admin'])
-/** Somebody whose role only newer deployments know is listed all the same. */
 const isMember = having({ userId: text, role: text }, { email: nullable(text) })
 const isFolder = having(
   { id: filledText, name: text, code: text },

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { SlideToggle } from '@renderer/kit/controls/SlideToggle'
+import { plainWords } from '@renderer/kit/lib/plainWords'
 import { BackButton } from '@renderer/kit/settings/BackButton'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SettingsColumn } from '@renderer/kit/settings/SettingsFrame'
@@ -9,24 +10,19 @@ import type { AccessCapability } from '@renderer/services/loomwell/access/access
 import { BulkCapabilityControl, OUTSIDE_OWN_RIGHTS } from './BulkCapabilityControl'
 import './CapabilitiesPanel.css'
 
-const GROUPS: Readonly<Record<string, string>> = {
-  administration: 'Administration',
-  configuration: 'Configuration',
-  review: 'Review',
-  knowledge: 'Knowledge',
-}
+const GROUPS = ['administration', 'configuration', 'review', 'knowledge']
 
 interface CapabilityGroup {
   label: string
   entries: readonly AccessCapability[]
 }
 
-/** Those of a newer deployment stand last, under the name that it gives them: nobody grants what they don't see. */
+/** Those of a newer deployment stand last: nobody grants what they don't see. */
 function groupsOf(catalogue: readonly AccessCapability[]): CapabilityGroup[] {
-  const names = new Set([...Object.keys(GROUPS), ...catalogue.map(({ group }) => group)])
+  const names = new Set([...GROUPS, ...catalogue.map(({ group }) => group)])
   return [...names]
     .map((name) => ({
-      label: GROUPS[name] ?? name,
+      label: plainWords(name),
       entries: catalogue.filter(({ group }) => group === name),
     }))
     .filter(({ entries }) => entries.length > 0)

@@ -6,7 +6,7 @@ import { uniqueAppKey } from './appKeys'
 export const isAppForm = exactly({
   label: text,
   url: text,
-  /** "streamable_http", "sse", or what only newer deployments know. */
+  /** "streamable_http" or "sse". */
   transport: text,
   /** How the server recognises the deployment. Null: as it does now, which nobody is told. */
   authMode: nullable(oneOf(['bearer', 'header', 'oauth', 'none'])),

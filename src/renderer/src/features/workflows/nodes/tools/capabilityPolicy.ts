@@ -7,7 +7,7 @@ import type { EmailChoices } from '@renderer/services/loomwell/workflows/toolCho
 export const whyFull = (policy: JsonRecord): string | false =>
   connectorsOf(policy).length >= 100 && 'A maximum of 100 MCPs can be enabled for one Agent Node.'
 
-/** What the step may do in its Spaces: "off", "read_only", "read_write", or what only newer deployments know. */
+/** What the step may do in its Spaces: "off", "read_only" or "read_write". */
 export const loomwellLevel = ({ loomwell }: JsonRecord): string => textOf(loomwell) ?? 'off'
 
 /** The connected tool servers that the step may use, as they were switched on. */
