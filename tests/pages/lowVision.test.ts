@@ -35,6 +35,34 @@ it('fits a small window whose text is four times as large, and scrolls only up a
   }
 })
 
+it('shows what is chosen in place of its list where there is no room for both, and leads back', async () => {
+  const page = await enter('/schedules')
+  const usual = page.viewportSize() ?? { width: 1280, height: 720 }
+  await page.setViewportSize({ width: 320, height: 200 })
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  const focused = () =>
+    page.evaluate<string>(`
+    document.activeElement.ariaLabel ?? document.activeElement.textContent`)
+
+  await button(/^Launch overview/).press('Enter')
+  await expect.poll(focused).toBe('Back to Schedules')
+  expect(await button(/^Launch overview/).count()).toBe(0)
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toMatch(/^Launch overview/)
+
+  await page.goto(`${site.deployment.origin}/settings?section=account`)
+  await page.getByLabel('Name', { exact: true }).fill('Maria L.')
+  await page.setViewportSize(usual)
+  await page.getByRole('tab', { name: 'Account' }).waitFor()
+  await page.setViewportSize({ width: 320, height: 200 })
+  await button('Back to Settings').press('Enter')
+  await expect.poll(focused).toBe('Account')
+  // The arrow keys lead through the list, which stays until a section is pressed.
+  for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
+  await expect.poll(focused).toBe('Back to Settings')
+  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Maria L.')
+})
+
 it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {
   const page = await enter('/settings?section=chat')
   await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })

@@ -1,10 +1,11 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { lastSegment } from '@shared/text/pathSegments'
 import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer/features/documents'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { keepScroll, storedScroll } from '@renderer/kit/pages/keepScroll'
 import { ListEdge } from '@renderer/kit/pages/ListEdge'
+import { ListReturn } from '@renderer/kit/pages/ListReturn'
 import '@renderer/kit/pages/PageSheet.css'
 import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import { useConnection } from '@renderer/services/session/connection'
@@ -39,6 +40,9 @@ export function FilesPage() {
   useStarted(browser)
   useWayBack(browser, scopeKey)
   const activePath = useStore(browser.store, shownPath)
+  const { key } = useLocation()
+  /** The visit on which somebody has gone back from the open file to the folders. */
+  const [leftVisit, setLeftVisit] = useState<string | null>(null)
 
   const tree = useRef<HTMLDivElement>(null)
   useEffect(
@@ -47,11 +51,12 @@ export function FilesPage() {
   )
 
   return (
-    <div className="page-with-sheet files-page">
+    <div className="page-with-sheet takes-turns files-page">
       <div ref={tree} className="files-tree" role="group" aria-label="File browser folders">
         <FileTree
           activePath={activePath}
           onOpenDocument={(path, hint, click) => {
+            setLeftVisit(null)
             const companyWide = filesCompanyWideSearch || hint.accessSource === 'company_wide'
             void browser.open(path, { hint, click, companyWide })
           }}
@@ -65,6 +70,9 @@ export function FilesPage() {
       </div>
       <SpaceMembersLayer />
       <ListEdge label="Resize file browser sidebar" />
+      {activePath !== null && key !== leftVisit && (
+        <ListReturn title="Spaces" onReturn={() => setLeftVisit(key)} />
+      )}
       <FilePreview browser={browser} companyWide={filesCompanyWideSearch} />
     </div>
   )

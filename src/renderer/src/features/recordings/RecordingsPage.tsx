@@ -20,7 +20,12 @@ export function RecordingsPage() {
   const { bridge } = usePlatform()
   if (bridge) return <Library meetings={bridge.meetings} />
   return (
-    <ListAndDetail {...PAGE} tools={<RecordingTools state={WITHOUT_RECORDINGS} />} detail={null}>
+    <ListAndDetail
+      {...PAGE}
+      tools={<RecordingTools state={WITHOUT_RECORDINGS} />}
+      detail={null}
+      onReturn={false}
+    >
       <RecordingList state={WITHOUT_RECORDINGS} />
     </ListAndDetail>
   )
@@ -40,7 +45,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
   const memory = useConnection()?.memory
   const library = useMemo(() => createRecordings(meetings, memory), [meetings, memory])
   const state = useStore(library.store)
-  const { tab, recording, show, showNewest } = useShownRecording(state)
+  const { tab, recording, isNamed, show, showNewest } = useShownRecording(state)
   const [toDelete, setToDelete] = useState<ListedRecording | null>(null)
   useStarted(library)
 
@@ -75,6 +80,7 @@ function Library({ meetings }: Pick<LoomwellBridge, 'meetings'>) {
         ref={page}
         tools={<RecordingTools {...{ state, actions }} />}
         listStart={state.recordError && <FormMessage role="alert">{state.recordError}</FormMessage>}
+        onReturn={isNamed && showNewest}
         detail={
           recording && (
             <RecordingDetail

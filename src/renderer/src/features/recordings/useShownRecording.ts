@@ -21,6 +21,8 @@ export function useShownRecording({
   return {
     recording,
     tab,
+    /** Whether somebody has chosen it. */
+    isNamed: named !== null,
     show: (id: string, next: RecordingTab) =>
       navigate(`/recordings?recording=${encodeURIComponent(id)}&tab=${next}`),
     showNewest: () => navigate('/recordings', { replace: true }),

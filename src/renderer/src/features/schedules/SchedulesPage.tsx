@@ -33,7 +33,7 @@ function Schedules({ connection }: { connection: Connection }) {
   const [view, setView] = useState<View>('detail')
   const [toDelete, setToDelete] = useState<Schedule | null>(null)
 
-  function select(id: string) {
+  function select(id: string | null) {
     schedules.select(id)
     setView('detail')
     setError('')
@@ -65,6 +65,7 @@ function Schedules({ connection }: { connection: Connection }) {
             />
           )
         }
+        onReturn={(selectedId !== null || view !== 'detail') && (() => select(null))}
         detailLabel={view === 'detail' ? 'Schedule detail' : 'Schedule form'}
         detail={
           view !== 'detail' ? (

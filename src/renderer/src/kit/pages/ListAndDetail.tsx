@@ -4,6 +4,7 @@ import { EmptyNote } from '../controls/EmptyNote'
 import './ListAndDetail.css'
 import { ListEdge } from './ListEdge'
 import { ListPane } from './ListPane'
+import { ListReturn } from './ListReturn'
 import './PageSheet.css'
 
 export interface ListAndDetailProps {
@@ -23,6 +24,11 @@ export interface ListAndDetailProps {
   /** What is chosen. Without it the place says what to do. */
   detail: ReactNode
   empty: { title: string; text: string }
+  /**
+   * Takes the choice back, which leads to the list in a window that has no room for both; false while nothing is
+   * chosen. Without it, both are always there.
+   */
+  onReturn?: (() => void) | false
 }
 
 /**
@@ -35,6 +41,7 @@ export interface ListAndDetailProps {
  *       detailLabel="Schedule"
  *       detail={chosen && <ScheduleDetail key={chosen.id} schedule={chosen} />}
  *       empty={{ title: 'Select a schedule', text: 'Its instructions and runs are shown here.' }}
+ *       onReturn={chosen !== null && (() => choose(null))}
  *     >
  *       {schedules.map((schedule) => (
  *         <ListItemCard key={schedule.id} selected={schedule === chosen} onSelect={…}>
@@ -46,7 +53,7 @@ export interface ListAndDetailProps {
  */
 export function ListAndDetail(props: ListAndDetailProps) {
   const { layout = 'page', className, title, tools, listStart, children } = props
-  const { detailLabel, detail, empty } = props
+  const { detailLabel, detail, empty, onReturn } = props
   const isPage = layout === 'page'
   const Title = isPage ? 'h1' : 'h2'
   return (
@@ -55,6 +62,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
       className={classNames(
         'list-and-detail',
         isPage ? 'page-with-sheet' : 'list-and-detail--section',
+        onReturn !== undefined && 'takes-turns',
         className,
       )}
     >
@@ -67,6 +75,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         <div className="list-pane-entries">{children}</div>
       </ListPane>
       {isPage && <ListEdge label={`Resize ${title}`} />}
+      {onReturn && <ListReturn title={title} onReturn={onReturn} />}
       <section
         className={classNames('list-detail', isPage && 'page-sheet')}
         aria-label={detailLabel}

@@ -5,6 +5,7 @@ import { usePageEscape } from '../controls/usePageEscape'
 import { takesText } from '../lib/takesText'
 import { useKeptScroll } from '../pages/keepScroll'
 import { ListEdge } from '../pages/ListEdge'
+import { ListReturn } from '../pages/ListReturn'
 import '../pages/PageSheet.css'
 import { SettingsPageContext } from './onePerPage'
 import { sectionTabId, SettingsSidebar, type SettingsSidebarProps } from './SettingsSidebar'
@@ -12,7 +13,7 @@ import './SettingsFrame.css'
 
 const CHOICES = 'select, [type="checkbox"], [type="radio"], [type="range"]'
 
-interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId'> {
+interface SettingsFrameProps extends Omit<SettingsSidebarProps, 'panelId' | 'onPass'> {
   /** The panel takes the whole sheet, for instance with a list beside its detail, and scrolls by itself. */
   isFull?: boolean
   /** The panel of the active section, or what stands in its place. */
@@ -28,6 +29,9 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
   const panelId = useId()
   const [page] = useState(() => ({}))
   const activeTabId = active ? sectionTabId(panelId, active) : undefined
+  const activeId = active?.id ?? ''
+  /** The section at which somebody is in the list. It covers the panel where there is no room for both. */
+  const [passedId, setPassedId] = useState<string | null>(null)
   const typedIn = useRef<Element | null>(null)
   function leave() {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
@@ -45,7 +49,7 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
 
   return (
     <section
-      className="page-with-sheet settings-page"
+      className="page-with-sheet takes-turns settings-page"
       aria-label={title}
       onInput={({ target }) => {
         // A choice is saved at once, or made again as quickly.
@@ -54,8 +58,9 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
       // What was sent is on its way.
       onSubmit={() => (typedIn.current = null)}
     >
-      <SettingsSidebar {...sidebar} panelId={panelId} />
+      <SettingsSidebar {...sidebar} panelId={panelId} onPass={setPassedId} />
       <ListEdge label={`Resize ${title}`} />
+      {passedId !== activeId && <ListReturn title={title} onReturn={() => setPassedId(activeId)} />}
       <Panel key={active?.id} id={panelId} aria-labelledby={activeTabId}>
         <SettingsPageContext value={page}>
           {isFull ? (

@@ -13,6 +13,8 @@ export interface SettingsSidebarProps {
   panelId: string
   footer?: ReactNode
   onChoose(sectionId: string): void
+  /** The arrow keys have reached a section, and may go on to the next; null once one is pressed. */
+  onPass(sectionId: string | null): void
   onClose(): void
 }
 
@@ -20,7 +22,7 @@ export const sectionTabId = (panelId: string, { id }: SettingsSection) => `${pan
 
 /** The sections. Arrow keys lead through all of them, across their groups. */
 export function SettingsSidebar(props: SettingsSidebarProps) {
-  const { title, groups, active, panelId, footer, onChoose, onClose } = props
+  const { title, groups, active, panelId, footer, onChoose, onPass, onClose } = props
   const sections = groups.flatMap((group) => group.sections)
   const reachable = sections.find((section) => section === active) ?? sections[0]
 
@@ -29,6 +31,7 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
     if (!next) return
     event.preventDefault()
     onChoose(next.id)
+    onPass(next.id)
     document.getElementById(sectionTabId(panelId, next))?.focus()
   }
 
@@ -62,7 +65,10 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
                   aria-controls={panelId}
                   tabIndex={section === reachable ? 0 : -1}
                   title={section.caption}
-                  onClick={() => onChoose(section.id)}
+                  onClick={() => {
+                    onChoose(section.id)
+                    onPass(null)
+                  }}
                 >
                   <section.icon />
                   <span>{section.label}</span>

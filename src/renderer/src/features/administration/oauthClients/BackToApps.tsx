@@ -1,4 +1,4 @@
-import { BackButton } from '@renderer/kit/settings/BackButton'
+import { BackButton } from '@renderer/kit/controls/BackButton'
 import { useSettingsNavigation } from '@renderer/services/workspace/useSettingsNavigation'
 
 /** The clients have no entry in the sidebar: people come here from the Workspace Apps. */

@@ -102,6 +102,7 @@ export function LegacyWorkflowsPage({ connection }: { connection: Connection }) 
           loadError && <ReadFailure text={loadError} onRetry={refresh} />
         )
       }
+      onReturn={selectedId !== null && (() => setSelectedId(null))}
       detailLabel="Workflow"
       detail={
         selectedId ? (

@@ -1,7 +1,7 @@
 import { PersonIdentity } from '@renderer/kit/controls/PersonIdentity'
 import { StatusPill } from '@renderer/kit/controls/StatusPill'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
-import { BackButton } from '@renderer/kit/settings/BackButton'
+import { BackButton } from '@renderer/kit/controls/BackButton'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { LoadingRows } from '@renderer/kit/settings/ListRest'
 import type { SubjectAccess } from '@renderer/services/loomwell/access/accessRecords'

@@ -55,6 +55,11 @@ export function RolesPanel() {
   if (role && edits?.roleId === role.id && edits.section === 'capabilities') {
     return <RoleCapabilitiesEditor detail={detail} role={role} edits={edits} review={review} />
   }
+  function choose(id: string | null) {
+    cancel()
+    review.discard()
+    place.setState({ roleId: id, tab: 'capabilities' })
+  }
   const sorted = superAdmin
     ? [superAdmin, ...list.items.filter((each) => each !== superAdmin)]
     : list.items
@@ -72,6 +77,7 @@ export function RolesPanel() {
           onChange={setQuery}
         />
       }
+      onReturn={roleId !== null && (() => choose(null))}
       detailLabel={role ? `${role.name} Role details` : 'Role details'}
       detail={
         (role || detail.isLoading || detail.error) && (
@@ -86,11 +92,7 @@ export function RolesPanel() {
           role={each}
           isChosen={each.id === role?.id}
           seesCapabilities={detail.seesCapabilities}
-          onChoose={() => {
-            cancel()
-            review.discard()
-            place.setState({ roleId: each.id, tab: 'capabilities' })
-          }}
+          onChoose={() => choose(each.id)}
         />
       ))}
       <ListRest

@@ -6,6 +6,7 @@ import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { ListRest } from '@renderer/kit/settings/ListRest'
 import { PageTurner } from '@renderer/kit/settings/PageTurner'
 import { RefreshButton } from '@renderer/kit/settings/RefreshButton'
+import type { AccessSpace } from '@renderer/services/loomwell/access/accessRecords'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { usePagedList } from '@renderer/services/reading/pagedList'
 import { useAccessProfile } from '../../knownAccess'
@@ -30,6 +31,10 @@ export function SpacesPanel() {
     revision,
     remembered: 'spaces',
   })
+  function choose(space: AccessSpace | null) {
+    cancel()
+    place.setState({ space })
+  }
   return (
     <ListAndDetail
       layout="section"
@@ -50,6 +55,7 @@ export function SpacesPanel() {
           onChange={setQuery}
         />
       }
+      onReturn={chosen !== null && (() => choose(null))}
       detailLabel="Space access details"
       detail={chosen && <SpaceAccessDetail key={chosen.id} space={chosen} />}
       empty={{
@@ -62,10 +68,7 @@ export function SpacesPanel() {
           key={space.id}
           selected={space.id === chosen?.id}
           tooltip={space.name}
-          onSelect={() => {
-            cancel()
-            place.setState({ space })
-          }}
+          onSelect={() => choose(space)}
         >
           <b>{space.name}</b>
           <span>{space.audience === 'deployment' ? 'Public' : 'Private'}</span>

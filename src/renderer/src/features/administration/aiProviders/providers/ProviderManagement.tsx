@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '@renderer/kit/controls/Button'
-import { BackButton } from '@renderer/kit/settings/BackButton'
+import { BackButton } from '@renderer/kit/controls/BackButton'
 import { FieldRow } from '@renderer/kit/settings/FieldRow'
 import { SaveButton } from '@renderer/kit/settings/SaveButton'
 import { SavedToggle } from '@renderer/kit/settings/SavedToggle'

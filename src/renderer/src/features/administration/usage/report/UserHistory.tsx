@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { useFocusReturn } from '@renderer/kit/controls/useFocusReturn'
-import { BackButton } from '@renderer/kit/settings/BackButton'
+import { BackButton } from '@renderer/kit/controls/BackButton'
 import { SettingsGroup } from '@renderer/kit/settings/SettingsGroup'
 import type { Days } from '@renderer/services/loomwell/admin/usageReports'
 import { ReportScope } from '../time/TimeControls'

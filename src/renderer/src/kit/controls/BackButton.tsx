@@ -1,7 +1,7 @@
 import { ChevronLeft } from 'lucide-react'
-import { Button, type ButtonProps } from '../controls/Button'
+import { Button, type ButtonProps } from './Button'
 
-/** The way back to what stands above in the settings: `<SettingsGroup back={<BackButton …>Your providers</BackButton>}>` */
+/** The way back to where people came from: `<BackButton …>Your providers</BackButton>` */
 export const BackButton = ({ children, ...button }: Omit<ButtonProps, 'variant'>) => (
   <Button {...button} variant="link">
     <ChevronLeft />

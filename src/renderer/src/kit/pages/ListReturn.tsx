@@ -1,0 +1,37 @@
+import { useEffect, useRef } from 'react'
+import { BackButton } from '../controls/BackButton'
+import { recoverFocus } from '../controls/recoverFocus'
+import { nextFrame } from '../lib/nextFrame'
+
+const CHOSEN = '[aria-current], [role="tab"][aria-selected="true"]'
+
+interface ListReturnProps {
+  /** What the list is called. */
+  title: string
+  onReturn(): void
+}
+
+/**
+ * The way back from what is chosen to its list, in a window without room for both. It stands between the two, in an
+ * element of the class `takes-turns`. As long as it is there, the list is covered. Wider windows don't show it.
+ */
+export function ListReturn({ title, onReturn }: ListReturnProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const findList = () => button.current?.closest('.takes-turns')?.firstElementChild
+  // The entry that was pressed is covered. In a wider window it keeps the focus: nothing hidden can take that.
+  useEffect(() => recoverFocus(button.current, findList()), [])
+
+  function goBack() {
+    const list = findList()
+    const entry = list?.querySelector(CHOSEN) ?? list?.querySelector('button')
+    onReturn()
+    nextFrame(() => recoverFocus(entry))
+  }
+  return (
+    <div className="list-return">
+      <BackButton ref={button} aria-label={`Back to ${title}`} onClick={goBack}>
+        {title}
+      </BackButton>
+    </div>
+  )
+}
