@@ -5,13 +5,14 @@ import { useDocumentReader } from '@renderer/features/documents'
 import { useScheduleFireToasts } from '@renderer/features/schedules'
 import { useAuth } from '@renderer/features/signIn'
 import { useConnection } from '@renderer/services/session/connection'
+import { usePlatform } from '@renderer/services/session/platform'
 import {
   ChatWindowContext,
   DocumentWindowContext,
   useIsMainWindow,
 } from '@renderer/services/session/windowBootstrap'
 import { useEventCount } from '@renderer/services/reading/useEventCount'
-import { useChatAfterReload } from './hooks/useChatAfterReload'
+import { ChatAfterReload } from './ChatAfterReload'
 import { useListsAfterReconnect } from './hooks/useListsAfterReconnect'
 import { singleWindowPhase } from './hooks/useSingleWindow'
 import { useWorkspace } from './hooks/useWorkspace'
@@ -36,13 +37,18 @@ export function SignedInWorkspace() {
 }
 
 function WorkspaceOfWindow() {
+  const { bridge } = usePlatform()
   const connection = useConnection()
   const isMainWindow = useIsMainWindow()
   useListsAfterReconnect(isMainWindow)
   useScheduleFireToasts(isMainWindow ? connection : null, useChats())
   useDocumentOfWindow()
-  useChatAfterReload()
-  return <WorkspaceScreen />
+  return (
+    <>
+      <WorkspaceScreen />
+      {!bridge && <ChatAfterReload />}
+    </>
+  )
 }
 
 /** Opens the document of a document window. */
