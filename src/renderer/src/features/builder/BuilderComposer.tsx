@@ -3,7 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef }
 import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { isSendKey } from '@renderer/kit/lib/isSendKey'
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+import { offerFocus } from '@renderer/kit/lib/offerFocus'
 
 interface BuilderComposerProps {
   label: string
@@ -34,13 +34,13 @@ export function BuilderComposer(props: BuilderComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const hasText = text.trim() !== ''
   const appear = useEffectEvent(() => {
-    if (props.autoFocus) focusAtEnd(field.current)
+    if (props.autoFocus) offerFocus(field.current, focusAtEnd)
   })
   useEffect(() => appear(), [])
 
   /** The pressed button goes, and would take the focus with it. */
   function andFocusField(act: () => void) {
-    if (!writesOnScreen()) field.current?.focus()
+    offerFocus(field.current)
     act()
   }
   function onKeyDown(event: KeyboardEvent) {

@@ -1,6 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { type MouseEvent, useRef, useState } from 'react'
 import { FloatingMenu, FloatingMenuItem } from '@renderer/kit/controls/FloatingMenu'
+import { usesTouch } from '@renderer/kit/lib/usesTouch'
 import { type PinnedApplication, SidebarApplicationIcon } from '@renderer/features/documents'
 import { RailButton } from './RailButton'
 
@@ -29,7 +30,7 @@ export function PinnedApplicationButton({
   }
   /** Fingers have no secondary click: they open the menu of the application that is open already. */
   function press(event: MouseEvent) {
-    if (isActive && matchMedia('(hover: none)').matches) openMenu(event)
+    if (isActive && usesTouch()) openMenu(event)
     else onOpen()
   }
 

@@ -12,7 +12,7 @@ import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
 import { EmptyNote } from '@renderer/kit/controls/EmptyNote'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+import { usesTouch } from '@renderer/kit/lib/usesTouch'
 import { WaitingCard } from '@renderer/kit/pages/WaitingCard'
 import { useMessageDraft } from '@renderer/services/drafts/useMessageDraft'
 import { type AgentBuilder, type AgentBuilderState, isReadOnly } from './createAgentBuilder'
@@ -160,7 +160,7 @@ function Conversation({ builder, state, names, header }: ConversationProps) {
           placeholder="Describe a change or ask about this draft…"
           sendLabel="Send message"
           stopLabel="Stop Agent Builder"
-          hint={!writesOnScreen() && 'Enter to send · Shift+Enter for a new line'}
+          hint={!usesTouch() && 'Enter to send · Shift+Enter for a new line'}
           text={text}
           onChange={write}
           onSend={() => void sendText()}

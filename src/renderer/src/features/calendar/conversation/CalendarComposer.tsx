@@ -6,7 +6,7 @@ import { ComposerBox, RoundButton } from '@renderer/kit/controls/ComposerBox'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { isSendKey } from '@renderer/kit/lib/isSendKey'
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+import { offerFocus } from '@renderer/kit/lib/offerFocus'
 import './CalendarComposer.css'
 import type { TalkState } from './orbState'
 
@@ -39,13 +39,14 @@ export function CalendarComposer(props: CalendarComposerProps) {
     (state.isUnconfirmed && 'Decide first what becomes of your last message.') ||
     (!hasDraft && 'Write a message first.')
   useEffect(() => {
-    if (!isCapturing && !writesOnScreen()) focusAtEnd(field.current, { preventScroll: true })
+    if (!isCapturing)
+      offerFocus(field.current, (shown) => focusAtEnd(shown, { preventScroll: true }))
   }, [isCapturing])
 
   /** The pressed buttons disappear, and people go on writing. */
   const thenWrite = (act: () => void) => () => {
     act()
-    if (!writesOnScreen()) field.current?.focus()
+    offerFocus(field.current)
   }
 
   function sendByKey(event: KeyboardEvent) {

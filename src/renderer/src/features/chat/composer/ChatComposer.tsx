@@ -4,7 +4,7 @@ import { ChatAttachmentList } from '@renderer/features/transcript'
 import { ComposerAlert, ComposerBox } from '@renderer/kit/controls/ComposerBox'
 import { isComposing } from '@renderer/kit/lib/isComposing'
 import { isSendKey } from '@renderer/kit/lib/isSendKey'
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+import { usesTouch } from '@renderer/kit/lib/usesTouch'
 import { usePlatform } from '@renderer/services/session/platform'
 import { ChatWindowContext } from '@renderer/services/session/windowBootstrap'
 import { dictationOf } from '@renderer/services/speech/dictation'
@@ -176,7 +176,7 @@ export function ChatComposer(props: ChatComposerProps) {
       {(turn?.queue || localFolder) && (
         <div className="composer-foot">
           {localFolder && <LocalFolderChip {...localFolder} onRemove={focusField} />}
-          {isBusy && (turn?.isReconnecting || !writesOnScreen()) && (
+          {isBusy && (turn?.isReconnecting || !usesTouch()) && (
             <span role={turn?.isReconnecting ? 'status' : undefined}>
               {turn?.isReconnecting ? 'Reconnecting…' : `Enter to queue · ${steerKeys()} to steer`}
             </span>

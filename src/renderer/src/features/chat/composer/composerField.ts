@@ -1,4 +1,4 @@
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
+import { offerFocus } from '@renderer/kit/lib/offerFocus'
 
 /** Keeps what it found: looking for it takes its time below a long conversation. */
 function fieldIn(place: string) {
@@ -15,10 +15,8 @@ export const composerField = fieldIn('.chat-page')
 /** The same beside a document, which may cover the main chat. */
 export const sideChatField = fieldIn('.side-chat')
 
-/** Lets people go on below the transcript, but for those whose keyboard would cover it. */
-export function focusComposer() {
-  if (!writesOnScreen()) composerField()?.focus()
-}
+/** Lets people go on below the transcript. */
+export const focusComposer = () => offerFocus(composerField())
 
 /** Replaces what stands in the field, as typing does: Ctrl+Z brings it back. */
 export function replaceComposerText(text: string) {

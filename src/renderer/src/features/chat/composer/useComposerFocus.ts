@@ -1,13 +1,10 @@
 import { useEffect, useRef } from 'react'
 import { focusAtEnd } from '@renderer/kit/lib/focusAtEnd'
 import { nextFrame } from '@renderer/kit/lib/nextFrame'
+import { offerFocus } from '@renderer/kit/lib/offerFocus'
 import { takesText } from '@renderer/kit/lib/takesText'
-import { writesOnScreen } from '@renderer/kit/lib/writesOnScreen'
 
-/**
- * Lets people write on in the field of a composer, whatever comes and goes around it. On a phone they tap there first:
- * its keyboard would cover what they came to read.
- */
+/** Lets people write on in the field of a composer, whatever comes and goes around it. */
 export function useComposerFocus(chatKey: string) {
   const field = useRef<HTMLTextAreaElement>(null)
   const hasAppeared = useRef(false)
@@ -18,14 +15,12 @@ export function useComposerFocus(chatKey: string) {
       nextFrame(() => {
         const isShownLate = !hasAppeared.current && takesText(document.activeElement)
         hasAppeared.current = true
-        if (!isShownLate && !writesOnScreen()) focusAtEnd(field.current)
+        if (!isShownLate) offerFocus(field.current, focusAtEnd)
       }),
     [chatKey],
   )
 
-  const focusField = () => {
-    if (!writesOnScreen()) field.current?.focus()
-  }
+  const focusField = () => offerFocus(field.current)
   return {
     field,
     focusField,

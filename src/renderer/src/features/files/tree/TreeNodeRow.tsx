@@ -3,6 +3,7 @@ import type { CSSProperties, DragEvent, MouseEvent, ReactNode } from 'react'
 import { classNames } from '@renderer/kit/controls/classNames'
 import { IconButton } from '@renderer/kit/controls/IconButton'
 import { useFileDrop } from '@renderer/kit/controls/useFileDrop'
+import { usesTouch } from '@renderer/kit/lib/usesTouch'
 import { nameOfSpace } from '../spaces/spaceRow'
 import { RowIcon } from './RowIcon'
 import type { NodeRow } from './treeRows'
@@ -61,11 +62,10 @@ function ImagesToggle({ row, onToggle }: Pick<TreeNodeRowProps, 'row' | 'onToggl
   )
 }
 
-/** Opens the menu of a row where nobody has a secondary click. */
+/** Opens the menu of a row for fingers, which have no secondary click. */
 function RowMenuButton({ row, isOpen, onOpenMenu }: RowMenuButtonProps) {
   return (
     <IconButton
-      className="file-area-menu-button"
       variant="borderless"
       size="xs"
       tabIndex={-1}
@@ -146,7 +146,9 @@ export function TreeNodeRow({
         <RowIcon row={row} />
         <RowLabel row={row} />
       </button>
-      {hasMenu && <RowMenuButton row={row} isOpen={isMenuTarget} onOpenMenu={onOpenMenu} />}
+      {hasMenu && usesTouch() && (
+        <RowMenuButton row={row} isOpen={isMenuTarget} onOpenMenu={onOpenMenu} />
+      )}
       {children}
       {space && entry.private && <Lock className="file-area-lock" aria-hidden="true" />}
     </li>
