@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { parseLoomwellFailure, prefixedFailureMessage } from './failure'
 
 const issues = { issues: [{ code: 'no_start' }] }
+const STRAY_PAGE = { reason: 'stray_page' }
 const invalid = [7, { loc: ['body'] }, { msg: 'Value error, Title is required ' }, { msg: 'x' }]
 
 it.each([
@@ -12,16 +13,7 @@ it.each([
     '<html><h1>Bad gateway</h1></html>',
     'backend_error',
     'The deployment is not available just now (502). Try again in a moment.',
-    undefined,
-    false,
-  ],
-  [
-    'the page of a proxy that wants another sign-in',
-    401,
-    '\n<!doctype html><title>Company sign-in</title>',
-    'backend_error',
-    'The deployment asks for a new sign-in (401).',
-    { reason: 'stray_page' },
+    STRAY_PAGE,
     false,
   ],
   ['a list', 400, [1], 'validation_failed', '[1]', undefined, true],
@@ -111,6 +103,14 @@ it.each([
 ])('reads %s', (_, status, body, code, message, detail, verbatim) => {
   const text = typeof body === 'string' ? body : JSON.stringify(body)
   expect(parseLoomwellFailure(status, text)).toEqual({ code, message, status, detail, verbatim })
+})
+
+it('takes the page of a proxy that wants people to sign in for no answer of the deployment', () => {
+  const page = '\n<!doctype html><title>Company sign-in</title>'
+  for (const status of [401, 403, 407]) {
+    const unheard = { code: 'backend_error', status: 0, detail: STRAY_PAGE }
+    expect(parseLoomwellFailure(status, page)).toMatchObject(unheard)
+  }
 })
 
 it('puts the code before a message that the deployment worded', () => {

@@ -1,13 +1,14 @@
 import { isRecord, parseJson, recordOf } from '../json/records'
 import { optionalNonEmptyString } from './args'
 import type { KnownErrorCode, LoomwellErrorCode } from './errors'
-import { detailOfMalformed } from './strayPage'
+import { detailOfStrayPage } from './strayPage'
 
 /** What a deployment's error answer says. */
 export interface LoomwellFailure {
   code: LoomwellErrorCode
   /** Never empty. */
   message: string
+  /** 0 when something on the way has kept the request from the deployment. */
   status: number
   detail?: unknown
   /** The message is the raw answer rather than a message that the deployment worded. */
@@ -26,6 +27,9 @@ const CODE_OF_STATUS: Record<number, KnownErrorCode> = {
 }
 /** What a deployment answers that lacks something as a whole. Of one record of many, 404 says only that it is gone. */
 export const NOT_OFFERED = [404, 405, 501]
+
+/** A web page with one of these wants people to sign in to their network first. */
+const NETWORK_SIGN_IN = [401, 403, 407, 511]
 
 const UNAVAILABLE = 'The deployment is not available just now. Try again in a moment.'
 const STATUS_WORDING: Record<number, string | undefined> = {
@@ -47,12 +51,10 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   const body = parseJson(raw)
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
   if (raw && body === undefined) {
-    const failure = { code: statusCode, message: wordStatus(status), status, verbatim: false }
-    const page = detailOfMalformed(raw)
-    // A proxy's page says nothing of the person's sign-in. The one with a 401 wants them to sign in to the network.
-    return page
-      ? { ...failure, code: 'backend_error', detail: status === 401 ? page : undefined }
-      : failure
+    const failure = { message: wordStatus(status), detail: detailOfStrayPage(raw), verbatim: false }
+    return failure.detail && NETWORK_SIGN_IN.includes(status)
+      ? { ...failure, code: 'backend_error', status: 0 }
+      : { ...failure, code: statusCode, status }
   }
   if (!isRecord(body)) {
     return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }

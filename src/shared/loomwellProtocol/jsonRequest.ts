@@ -5,7 +5,7 @@ import { readText } from './answerBytes'
 import { parseLoomwellFailure, type LoomwellFailure } from './failure'
 import { fetchFromDeployment } from './fetchFromDeployment'
 import { buildJsonHeaders, type HeaderSource } from './headers'
-import { detailOfMalformed } from './strayPage'
+import { detailOfStrayPage } from './strayPage'
 
 /**
  * No conversation and no document comes near it. Understanding JSON of this length takes seconds at worst, in which
@@ -61,7 +61,7 @@ export async function performJsonRequest(
   }
   if (!text.trim()) return undefined
   const answer = parseJson(text)
-  if (answer === undefined) throw hooks.onMalformed(status, detailOfMalformed(text))
+  if (answer === undefined) throw hooks.onMalformed(status, detailOfStrayPage(text))
   return answer
 }
 

@@ -5,6 +5,7 @@ import {
   parseLoomwellFailure,
   readText,
   type LoomwellErrorCode,
+  type LoomwellFailure,
 } from '@shared/loomwellProtocol'
 
 const CODE = /^[a-z_]{1,40}$/
@@ -97,9 +98,13 @@ export function toLoomwellClientError(failure: unknown): LoomwellClientError {
   return requestFailed(failure)
 }
 
+export const clientErrorFromFailure = (failure: LoomwellFailure): LoomwellClientError => {
+  const { code, message, status, detail, retryAfterMs } = failure
+  return new LoomwellClientError(code, message, status || undefined, detail, retryAfterMs)
+}
+
 export function clientErrorFromStatusAndText(status: number, text: string): LoomwellClientError {
-  const { code, message, detail } = parseLoomwellFailure(status, text)
-  return new LoomwellClientError(code, message, status, detail)
+  return clientErrorFromFailure(parseLoomwellFailure(status, text))
 }
 
 /** What goes wrong is said in a few words. */

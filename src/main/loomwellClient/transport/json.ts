@@ -5,7 +5,12 @@ import {
   type JsonRequestHooks,
 } from '@shared/loomwellProtocol'
 import type { Clock } from '@shared/time/clock'
-import { LoomwellClientError, requestFailed, requestTimedOut } from './errors'
+import {
+  clientErrorFromFailure,
+  LoomwellClientError,
+  requestFailed,
+  requestTimedOut,
+} from './errors'
 
 export const DEFAULT_TIMEOUT_MS = 5000
 /**
@@ -27,8 +32,7 @@ export interface HttpJsonOptions {
 const jsonHooks: JsonRequestHooks = {
   onTimeout: requestTimedOut,
   onNetwork: requestFailed,
-  onHttp: ({ code, message, status, detail, retryAfterMs }) =>
-    new LoomwellClientError(code, message, status, detail, retryAfterMs),
+  onHttp: clientErrorFromFailure,
   onMalformed: (status, detail) =>
     new LoomwellClientError('backend_error', 'Loomwell returned malformed JSON', status, detail),
 }

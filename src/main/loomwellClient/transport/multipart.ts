@@ -1,5 +1,5 @@
 import { parseJson } from '@shared/json/records'
-import { detailOfMalformed, type MultipartPart } from '@shared/loomwellProtocol'
+import { detailOfStrayPage, type MultipartPart } from '@shared/loomwellProtocol'
 import { randomBytes } from 'node:crypto'
 import {
   clientErrorFromStatusAndText,
@@ -62,7 +62,7 @@ function parseAnswer(text: string): unknown {
   const answer = parseJson(text)
   if (answer !== undefined) return answer
   const message = 'Loomwell request failed: The answer is not JSON.'
-  throw new LoomwellClientError('backend_error', message, undefined, detailOfMalformed(text))
+  throw new LoomwellClientError('backend_error', message, undefined, detailOfStrayPage(text))
 }
 
 /** The whole form in one buffer, with the boundary that separates its parts. */

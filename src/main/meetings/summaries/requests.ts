@@ -27,9 +27,9 @@ export class SummaryRequestError extends Error {
   override readonly name = 'SummaryRequestError'
   constructor(
     message: string,
-    /** Present exactly when the deployment answered. */
+    /** Absent or 0 when the deployment has not answered. */
     readonly status?: number,
-    /** No connection came about: the deployment knows nothing of the request. */
+    /** The deployment knows nothing of the request. */
     readonly wasNeverSent = false,
   ) {
     super(message)
@@ -60,7 +60,7 @@ const HOOKS: JsonRequestHooks = {
   onTimeout: () => new SummaryRequestError('Loomwell request timed out'),
   onNetwork: (cause) =>
     new SummaryRequestError('Loomwell request failed', undefined, hadNoConnection(cause)),
-  onHttp: ({ message, status }) => new SummaryRequestError(message, status),
+  onHttp: ({ message, status }) => new SummaryRequestError(message, status, status === 0),
   onMalformed: (status) => new SummaryRequestError('Loomwell returned malformed JSON', status),
 }
 

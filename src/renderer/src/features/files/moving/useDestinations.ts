@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { isStrayPage } from '@shared/loomwellProtocol'
 import { createKnowledgeClient } from '@renderer/services/loomwell/knowledge/knowledgeClient'
 import { readUntilAnswered } from '@renderer/services/reading/readUntilAnswered'
 import { LoomwellHttpError } from '@renderer/services/loomwell/transport'
@@ -46,9 +45,8 @@ export function useDestinations(
     }
     const read = (path: string) =>
       getKnowledgeTree(path).catch((failure: unknown) => {
-        if (isStrayPage(failure)) throw failure
         // One folder that the deployment cannot read keeps nobody from the others.
-        if (failure instanceof LoomwellHttpError && failure.httpStatus > 0) return []
+        if (failure instanceof LoomwellHttpError && failure.httpStatus >= 400) return []
         throw failure
       })
     const fetchDirectory = async (path: string) =>

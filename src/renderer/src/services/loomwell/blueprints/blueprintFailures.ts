@@ -24,12 +24,11 @@ const UNREACHABLE = 'Blueprint Repository could not be reached. Retry later.'
 /** What people read when a request about blueprints has failed. */
 export function wordBlueprintFailure(failure: unknown): string {
   if (isOverdue(failure)) return 'Blueprint loading took too long. Retry to try again.'
+  if (isUnreachable(failure)) return UNREACHABLE
   if (failure instanceof InvalidAnswerError || failure instanceof SyntaxError) {
     return 'Blueprint Repository returned malformed data. Retry later.'
   }
-  if (!(failure instanceof LoomwellHttpError)) {
-    return isUnreachable(failure) ? UNREACHABLE : 'Blueprint request failed. Retry later.'
-  }
+  if (!(failure instanceof LoomwellHttpError)) return 'Blueprint request failed. Retry later.'
   const { code, httpStatus } = failure
   switch (code) {
     case 'blueprint_preflight_stale':

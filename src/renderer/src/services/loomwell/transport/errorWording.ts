@@ -1,10 +1,10 @@
 import { isRecord, parseJson, recordOf, textOf } from '@shared/json/records'
-import { isStrayPage, wordStatus } from '@shared/loomwellProtocol'
+import { isNetworkSignIn, wordStatus } from '@shared/loomwellProtocol'
 import { isRefusal } from './errors'
 
 const SERVER_ERROR_LABEL = 'Server Error'
 export const SERVER_UNREACHABLE_MESSAGE = 'Server could not be reached'
-const STRAY_PAGE_MESSAGE = `${SERVER_UNREACHABLE_MESSAGE}: a sign-in page of your network or a proxy answered instead`
+const NETWORK_SIGN_IN_MESSAGE = `${SERVER_UNREACHABLE_MESSAGE}: a sign-in page of your network or a proxy answered instead`
 
 /** What either process says when no deployment answered, or when its answer broke off. */
 const UNREACHABLE =
@@ -26,7 +26,7 @@ const plainWords = (message: string) => PLAIN_WORDS.find(([pattern]) => pattern.
 
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>
-  isStrayPage(failure) ||
+  isNetworkSignIn(failure) ||
   UNREACHABLE.test(textOf(isRecord(failure) ? failure.message : undefined) ?? '')
 
 export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_LABEL}: ${detail}`
@@ -34,7 +34,7 @@ export const withServerErrorLabel = (detail: string): string => `${SERVER_ERROR_
 /** The one line that people read about a failure, whatever was caught. */
 export function formatLoomwellError(error: unknown): string {
   if (typeof error === 'string') return withServerErrorLabel(error)
-  if (isStrayPage(error)) return STRAY_PAGE_MESSAGE
+  if (isNetworkSignIn(error)) return NETWORK_SIGN_IN_MESSAGE
   const { message, code } = recordOf(error)
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
@@ -52,7 +52,7 @@ export function formatLoomwellError(error: unknown): string {
  * refuses speaks for itself, and people can correct it; the rest is labelled as by `formatLoomwellError`.
  */
 export function failureMessage(failure: unknown, fallback?: string): string {
-  if (isStrayPage(failure)) return STRAY_PAGE_MESSAGE
+  if (isNetworkSignIn(failure)) return NETWORK_SIGN_IN_MESSAGE
   const wording = ownWords(failure)
   // Without an answer there are only the words of the browser, which help nobody.
   if (UNREACHABLE.test(wording)) return SERVER_UNREACHABLE_MESSAGE

@@ -87,8 +87,11 @@ describe('requests to a deployment', () => {
   })
 
   it('say that a sign-in page of the network has answered, however they were made', async () => {
-    const page = { status: 200, body: '\n<!doctype html><title>Hotel</title>' }
-    for (const path of ['/v1/agents', '/v1/pictures']) deployment.faults.add({ path, answer: page })
+    const body = '\n<!doctype html><title>Hotel</title>'
+    for (const status of [200, 401, 403]) {
+      for (const path of ['/v1/agents', '/v1/pictures'])
+        deployment.faults.add({ path, answer: { status, body } })
+    }
     const transport = createLoomwellTransport(session(), onWeb)
     const inProgram = createLoomwellTransport(
       session(),
@@ -99,8 +102,10 @@ describe('requests to a deployment', () => {
     )
     const failures = await Promise.all(
       [
-        transport.fetchLoomwellJson('/agents'),
-        transport.fetchLoomwellForm('/pictures', new FormData()),
+        ...[1, 2, 3].flatMap(() => [
+          transport.fetchLoomwellJson('/agents'),
+          transport.fetchLoomwellForm('/pictures', new FormData()),
+        ]),
         inProgram.runCommand('schedules.get', {}),
       ].map((request) =>
         request.then(

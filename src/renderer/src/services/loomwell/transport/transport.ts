@@ -5,9 +5,8 @@ import { parseJson, type JsonRecord } from '@shared/json/records'
 import {
   assetContentOf,
   buildBearerHeaders,
-  detailOfMalformed,
+  detailOfStrayPage,
   fetchFromDeployment,
-  isStrayPage,
   MAX_ANSWER_BYTES,
   MAX_FILE_BYTES,
   performJsonRequest,
@@ -135,7 +134,7 @@ export function createLoomwellTransport(
       if (isAway(failure)) tellReached(false)
       else if (isRefusal(failure)) tellReached(true)
       const isRefused = failure instanceof LoomwellHttpError && failure.httpStatus === 401
-      if (!accessToken || !isRefused || isStrayPage(failure)) throw failure
+      if (!accessToken || !isRefused) throw failure
       if (!(await hasNewerToken({ session: destination, clock }, accessToken))) throw failure
       ended?.throwIfAborted()
       return send(newestToken())
@@ -241,7 +240,7 @@ async function sendForm(url: string, init: RequestInit): Promise<unknown> {
   if (!response.ok) throw parseLoomwellHttpError(text, response.status)
   if (!text.trim()) return undefined
   const answer = parseJson(text)
-  if (answer === undefined) throw jsonHooks.onMalformed(response.status, detailOfMalformed(text))
+  if (answer === undefined) throw jsonHooks.onMalformed(response.status, detailOfStrayPage(text))
   return answer
 }
 

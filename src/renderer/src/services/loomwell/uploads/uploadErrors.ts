@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '@shared/json/records'
-import { wordStatus } from '@shared/loomwellProtocol'
+import { isStrayPage } from '@shared/loomwellProtocol'
 import { MAX_UPLOAD_BYTES } from '@shared/uploadLimits'
 import { failureMessage, ownWords, withServerErrorLabel } from '../transport'
 
@@ -71,9 +71,9 @@ export function describeDocumentImageUploadError(failure: unknown): string {
   const { httpStatus, status } = recordOf(failure)
   const answered = httpStatus ?? status
   // A gateway may take less than the deployment, and doesn't say how much.
-  const isOfGateway = ownWords(failure) === wordStatus(413)
   const refusal =
-    describeUnreadableFileError(failure) ?? (isOfGateway ? undefined : IMAGE_REFUSALS.get(answered))
+    describeUnreadableFileError(failure) ??
+    (isStrayPage(failure) ? undefined : IMAGE_REFUSALS.get(answered))
   if (refusal) return refusal
   const reason = isRecord(failure) && failureMessage(failure, '')
   if (reason) return `Couldn't attach this image: ${reason}`
