@@ -19,7 +19,7 @@ const told = () => screen.queryByRole('alert')?.querySelector('p')?.textContent
 it.each([
   ['away', false, [AWAY, AWAY]],
   ['away', true, [undefined, undefined]],
-  ['behind a sign-in page', false, [AWAY, SIGNED_OUT]],
+  ['behind a sign-in page', false, [SIGNED_OUT, SIGNED_OUT]],
   ['answering', false, [AWAY, BLOCKED]],
   ['answering', true, [undefined, BLOCKED]],
   ['older', false, [AWAY, BLOCKED]],

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isStrayPage } from '@shared/loomwellProtocol'
+import { isNetworkSignIn } from '@shared/loomwellProtocol'
 import { sleep } from '@shared/time/clock'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { useHasPassed } from '@renderer/kit/controls/useHasPassed'
@@ -17,8 +17,6 @@ import { connectNow } from '@renderer/services/sockets/reconnectingSocket'
  * there after five seconds.
  */
 const PATIENCE_MS = 8000
-/** After that it may be the connection alone that nothing lets through. */
-const BLOCKED_AFTER_MS = 20_000
 
 const WORDS = {
   blocked:
@@ -36,11 +34,10 @@ export function UnreachableNote({ isToldElsewhere }: UnreachableNoteProps) {
   const connection = useConnection()
   const [lostAt] = useState(Date.now)
   const isNews = useHasPassed(lostAt + PATIENCE_MS)
-  const isLasting = useHasPassed(lostAt + BLOCKED_AFTER_MS)
   const { data: reason } = useResource(
-    isLasting && connection ? (signal) => findReason(connection, signal) : null,
+    isNews && connection ? (signal) => findReason(connection, signal) : null,
   )
-  if (!connection || !(reason || (isNews && !isToldElsewhere))) return null
+  if (!connection || !isNews || (isToldElsewhere && !reason)) return null
   const text = reason ? WORDS[reason] : SERVER_UNREACHABLE_MESSAGE
   // The browser is led to the sign-in page, and back.
   if (reason === 'signed out' && !isDesktopRuntime())
@@ -57,7 +54,7 @@ async function findReason(
   try {
     await transport.fetchLoomwellJson(path, { signal })
   } catch (failure) {
-    if (isStrayPage(failure) || (await isSentElsewhere(session.apiBase + path, signal)))
+    if (isNetworkSignIn(failure) || (await isSentElsewhere(session.apiBase + path, signal)))
       return 'signed out'
     // Older deployments don't have this, and say so.
     if (!isRefusal(failure)) throw failure
