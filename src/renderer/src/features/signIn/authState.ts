@@ -28,7 +28,7 @@ export interface AuthState extends Omit<AuthValues, DerivedValue> {
 export type AuthStore = StoreApi<AuthState>
 
 /** With the address that was used last, its session is about to be looked for. */
-export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
+export const createAuthStore = (lastBaseUrl: string | null, firstAddress = ''): AuthStore =>
   createStore<AuthState>()(() => ({
     session: null,
     accessToken: null,
@@ -43,7 +43,7 @@ export const createAuthStore = (lastBaseUrl: string | null): AuthStore =>
     publicCapability: defaultPublicCapability,
     appConnectionStatus: null,
 
-    loomwellUrlInput: lastBaseUrl ?? '',
+    loomwellUrlInput: lastBaseUrl ?? firstAddress,
     loomwellUrlError: '',
     activeInstanceId: null,
     otherDeployments: [],

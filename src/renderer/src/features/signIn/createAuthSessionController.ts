@@ -23,6 +23,8 @@ import { createSignInFlow } from './signInFlow'
 export interface AuthSessionDeps {
   platform: AuthPlatform
   options: AuthSessionOptions
+  /** Stands in the form before anybody has connected. A web page comes from its deployment: nobody has to type that. */
+  firstAddress?: string
   /** Outlives the page. */
   localValues: StoredValues
   /** Outlives a reload. */
@@ -51,7 +53,7 @@ export function createAuthSessionController(deps: AuthSessionDeps): AuthSession 
   const { platform, notify, log } = deps
   const host = { current: deps.options }
   const lastDeployment = createLastDeployment(deps.localValues)
-  const store = createAuthStore(lastDeployment.read())
+  const store = createAuthStore(lastDeployment.read(), deps.firstAddress)
   const context: AuthContext = {
     store,
     platform,

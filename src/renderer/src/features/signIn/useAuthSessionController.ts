@@ -14,9 +14,10 @@ export function useAuthSessionController(
   options: AuthSessionOptions,
 ): AuthSessionController & MicrosoftSignIn & Pick<AuthState, 'hasStarted'> {
   const platform = usePlatform()
-  const [controller] = useState(() => {
-    const created = createAuthSessionController({
+  const [controller] = useState(() =>
+    createAuthSessionController({
       platform,
+      firstAddress: platform.bridge ? '' : location.origin,
       options,
       localValues,
       sessionValues,
@@ -24,12 +25,8 @@ export function useAuthSessionController(
       notify: (message) => void toast.info(message, { duration: 10_000 }),
       log: (step, details = {}) =>
         console.info(`[auth-controller ${new Date().toISOString()}]`, step, details),
-    })
-    // A web page comes from its deployment: nobody has to know the address, or type it on a phone.
-    const isFirstVisit = !platform.bridge && !created.store.getState().loomwellUrlInput
-    if (isFirstVisit) created.setLoomwellUrlInput(location.origin)
-    return created
-  })
+    }),
+  )
   const { store, start, setOptions, openLoginModal } = controller
   useLayoutEffect(() => setOptions(options))
   useEffect(start, [start])
