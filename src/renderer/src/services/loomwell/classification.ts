@@ -9,7 +9,8 @@ import {
 } from '@shared/json/checks'
 import { plainWords } from '@renderer/kit/lib/plainWords'
 import { admit } from './invalidAnswer'
-import type { ActionOf, LoomwellTransport } from './transport'
+import { commandsOf } from './requestCommand'
+import type { LoomwellTransport } from './transport'
 
 const CLASSIFICATION_LABELS = {
   public: 'Public',
@@ -84,8 +85,7 @@ export interface ClassificationClient {
 export function createClassificationClient({
   runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): ClassificationClient {
-  const ask = (action: ActionOf<'loomwell_knowledge_classification_'>, args: object) =>
-    runCommand(`loomwell_knowledge_classification_${action}`, { ...args })
+  const ask = commandsOf(runCommand, 'loomwell_knowledge_classification_')
 
   return {
     getKnowledgeClassification: async (path) => admit(await ask('get', { path }), isProjection),

@@ -5,6 +5,7 @@ import {
   nothing,
   type CallName,
   type CommandCall,
+  type CommandName,
 } from '@shared/loomwellProtocol/commands'
 import { isNotFound, withHttpErrors, type JsonOptions, type LoomwellTransport } from './transport'
 
@@ -47,6 +48,19 @@ export async function requestCommand(
 /** Sends a command that a web page carries out by the same REST call. */
 export const askOf = (transport: LoomwellTransport) => (command: CallName, args: JsonRecord) =>
   transport.runCommandOr(command, args, () => requestCommand(transport, command, args))
+
+type ActionOf<Name, Beginning extends string> = Name extends `${Beginning}${infer Action}`
+  ? Action
+  : never
+
+/** For commands whose names begin alike: `commandsOf(runCommand, 'schedules.')('list')` runs "schedules.list". */
+export const commandsOf =
+  <Name extends CommandName, Beginning extends string>(
+    run: (command: Name, args: JsonRecord, signal?: AbortSignal) => Promise<unknown>,
+    beginning: Beginning,
+  ) =>
+  (action: ActionOf<Name, Beginning>, args: object = {}, signal?: AbortSignal) =>
+    run(`${beginning}${action}` as Name, { ...args }, signal)
 
 /** The names of the identifiers in a path. */
 type IdsOf<Call> = Call extends `${string}{${infer Id}}${infer Rest}`

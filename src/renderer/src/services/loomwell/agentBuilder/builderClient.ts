@@ -2,8 +2,8 @@ import { uniqueId } from '@shared/ids/uniqueId'
 import { anything, flag, having, integer, listOf, oneOf } from '@shared/json/checks'
 import { isRecord, textOf } from '@shared/json/records'
 import { admit, withReadableRows } from '../invalidAnswer'
-import { askOf } from '../requestCommand'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { askOf, commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isBuilderChat,
   sanitizeLegacyMessage,
@@ -71,9 +71,7 @@ const nextCursor = (answer: unknown): Page => ({
 })
 
 export function createBuilderClient(transport: LoomwellTransport): BuilderClient {
-  const askCommand = askOf(transport)
-  const ask = (action: ActionOf<'loomwell_builder_chat_'>, args: object) =>
-    askCommand(`loomwell_builder_chat_${action}`, { ...args })
+  const ask = commandsOf(askOf(transport), 'loomwell_builder_chat_')
 
   return {
     async listBuilderChats(cursor) {

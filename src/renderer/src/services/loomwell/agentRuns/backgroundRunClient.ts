@@ -1,4 +1,5 @@
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   parseEventPage,
   parseProposalDecisionResponse,
@@ -69,31 +70,24 @@ export interface BackgroundRunClient {
 }
 
 export function createBackgroundRunClient({
-  runCommand: call,
+  runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): BackgroundRunClient {
-  const onRun = async (
-    action: ActionOf<'loomwell_background_run_'>,
-    runId: string,
-    body?: object,
-  ) => parseRun(await call(`loomwell_background_run_${action}`, { runId, body }))
+  const ask = commandsOf(runCommand, 'loomwell_background_run_')
 
   return {
-    listBackgroundRuns: async (filter = {}) =>
-      parseRunList(await call('loomwell_background_run_list', { ...filter })),
+    listBackgroundRuns: async (filter = {}) => parseRunList(await ask('list', { ...filter })),
     listConversationBackgroundRuns: async (conversationId) =>
-      parseRuns(await call('loomwell_background_run_conversation', { conversationId })),
-    getBackgroundRun: (runId) => onRun('get', runId),
+      parseRuns(await ask('conversation', { conversationId })),
+    getBackgroundRun: async (runId) => parseRun(await ask('get', { runId })),
     async listBackgroundRunEvents(runId, { afterSeq = 0, highWater, limit } = {}, signal) {
       const args = { runId, afterSeq, highWater, limit: limit ?? MAX_PAGE_EVENTS }
-      return parseEventPage(await call('loomwell_background_run_events', args, signal))
+      return parseEventPage(await ask('events', args, signal))
     },
-    steerBackgroundRun: (runId, body) => onRun('steer', runId, body),
-    stopBackgroundRun: (runId, body) => onRun('stop', runId, body),
-    clearBackgroundRun: (runId, body) => onRun('clear', runId, body),
-    decideBackgroundRun: (runId, body) => onRun('decision', runId, body),
+    steerBackgroundRun: async (runId, body) => parseRun(await ask('steer', { runId, body })),
+    stopBackgroundRun: async (runId, body) => parseRun(await ask('stop', { runId, body })),
+    clearBackgroundRun: async (runId, body) => parseRun(await ask('clear', { runId, body })),
+    decideBackgroundRun: async (runId, body) => parseRun(await ask('decision', { runId, body })),
     decideBackgroundRunProposal: async (proposal, body) =>
-      parseProposalDecisionResponse(
-        await call('loomwell_background_run_proposal_decision', { ...proposal, body }),
-      ),
+      parseProposalDecisionResponse(await ask('proposal_decision', { ...proposal, body })),
   }
 }

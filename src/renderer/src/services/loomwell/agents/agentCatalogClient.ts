@@ -1,7 +1,7 @@
 import { anything, flag, having, listOf, nullable } from '@shared/json/checks'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
-import { askOf } from '../requestCommand'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { askOf, commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isAgent,
   isAgentDraft,
@@ -62,11 +62,10 @@ export type AgentCatalogClient = ReturnType<typeof createAgentCatalogClient>
  * somebody else changed meanwhile is refused with HTTP status 409.
  */
 export function createAgentCatalogClient(transport: LoomwellTransport) {
-  const askCommand = askOf(transport)
-  const ask = (action: ActionOf<'loomwell_agent_'>, args: object = {}) =>
-    askCommand(`loomwell_agent_${action}`, { ...args })
+  const ask = commandsOf(askOf(transport), 'loomwell_agent_')
   const changeState =
-    (action: ActionOf<'loomwell_agent_'>) => async (selector: string, body: ExpectedAgent) =>
+    (action: 'enable' | 'disable' | 'archive' | 'restore') =>
+    async (selector: string, body: ExpectedAgent) =>
       admit(await ask(action, { selector, body }), isAgent)
 
   return {

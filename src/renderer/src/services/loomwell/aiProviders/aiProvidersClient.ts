@@ -1,7 +1,7 @@
-import { anything, type Check } from '@shared/json/checks'
+import { anything } from '@shared/json/checks'
 import { admit, admitRows, withReadableRows } from '../invalidAnswer'
-import { askOf, requestOf } from '../requestCommand'
-import { isNotOffered, type ActionOf, type LoomwellTransport } from '../transport'
+import { askOf, commandsOf, requestOf } from '../requestCommand'
+import { isNotOffered, type LoomwellTransport } from '../transport'
 import {
   isAiProvider,
   isAutoReviewSettings,
@@ -20,14 +20,8 @@ export type AiProvidersClient = ReturnType<typeof createAiProvidersClient>
 
 /** The services whose models a deployment uses, and which model does which work. */
 export function createAiProvidersClient(transport: LoomwellTransport) {
-  const ask = askOf(transport)
-  const askProvider = (action: ActionOf<'loomwell_admin_ai_provider_'>, args: object = {}) =>
-    ask(`loomwell_admin_ai_provider_${action}`, { ...args })
-  const askModel = async <T>(
-    action: ActionOf<'loomwell_admin_ai_'>,
-    isSettings: Check<T>,
-    args: object = {},
-  ) => admit(await ask(`loomwell_admin_ai_${action}`, { ...args }), isSettings)
+  const ask = commandsOf(askOf(transport), 'loomwell_admin_ai_')
+  const askProvider = commandsOf(askOf(transport), 'loomwell_admin_ai_provider_')
 
   const listAiProviders = async () =>
     admitRows(await askProvider('list'), anything)
@@ -58,7 +52,7 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
 
     async getAiDefaultModelSettings(): Promise<AiModelSelection> {
       try {
-        return await askModel('default_model_get', isModelSelection)
+        return admit(await ask('default_model_get'), isModelSelection)
       } catch (failure) {
         // An older deployment keeps this choice with its providers.
         if (!isNotOffered(failure)) throw failure
@@ -69,22 +63,25 @@ export function createAiProvidersClient(transport: LoomwellTransport) {
         }
       }
     },
-    setAiDefaultModelSettings: (providerConfigId: string | null, model: string | null) =>
-      askModel('default_model_set', isModelSelection, { providerConfigId, model }),
+    setAiDefaultModelSettings: async (providerConfigId: string | null, model: string | null) =>
+      admit(await ask('default_model_set', { providerConfigId, model }), isModelSelection),
 
-    getAiAutoReviewSettings: () => askModel('auto_review_get', isAutoReviewSettings),
+    getAiAutoReviewSettings: async () => admit(await ask('auto_review_get'), isAutoReviewSettings),
     /** The Vesk gate stays as it is unless it is given. */
-    setAiAutoReviewSettings: (
+    setAiAutoReviewSettings: async (
       providerConfigId: string | null,
       model: string | null,
       veskEnabled?: boolean,
     ) =>
-      askModel('auto_review_set', isAutoReviewSettings, { providerConfigId, model, veskEnabled }),
+      admit(
+        await ask('auto_review_set', { providerConfigId, model, veskEnabled }),
+        isAutoReviewSettings,
+      ),
 
-    getAiImageModelSettings: () => askModel('image_model_get', isModelSelection),
-    setAiImageModelSettings: (providerConfigId: string | null, model: string | null) =>
-      askModel('image_model_set', isModelSelection, { providerConfigId, model }),
-    clearAiImageModelSettings: () => ask('loomwell_admin_ai_image_model_clear', {}),
+    getAiImageModelSettings: async () => admit(await ask('image_model_get'), isModelSelection),
+    setAiImageModelSettings: async (providerConfigId: string | null, model: string | null) =>
+      admit(await ask('image_model_set', { providerConfigId, model }), isModelSelection),
+    clearAiImageModelSettings: () => ask('image_model_clear'),
   }
 }
 

@@ -6,10 +6,11 @@ import {
   knowledgeAssetContentPath,
   knowledgeReadQuery,
 } from '@shared/loomwellProtocol'
+import type { CommandName } from '@shared/loomwellProtocol/commands'
 import { isWebAddress } from '@shared/text/webAddress'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import type { LoomwellTransport } from '../transport'
 import { blobBytes } from '../uploads/form'
 import { downloadInPage } from './pageDownload'
 
@@ -60,13 +61,9 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
   const { apiBase, runCommandOr, fetchLoomwellFile } = transport
 
   /** A page asks for the same content by its path. */
-  const read = async (
-    command: ActionOf<'loomwell_fetch_knowledge_asset_blob'>,
-    args: object,
-    pathOnWeb: () => string,
-  ) =>
+  const read = async (command: CommandName, args: object, pathOnWeb: () => string) =>
     assetOf(
-      await runCommandOr(`loomwell_fetch_knowledge_asset_blob${command}`, { ...args }, async () =>
+      await runCommandOr(command, { ...args }, async () =>
         fetchLoomwellFile(apiBase + pathOnWeb()),
       ),
     )
@@ -74,19 +71,19 @@ export function createAssetClient(transport: LoomwellTransport): AssetClient {
   return {
     fetchKnowledgeAssetBlob(path, { referrer, ...context } = {}) {
       const args = { referrer, ...readContextArgs(context) }
-      return read('', { path, ...args }, () =>
+      return read('loomwell_fetch_knowledge_asset_blob', { path, ...args }, () =>
         knowledgeAssetContentPath(path, assetEmbedQuery(args)),
       )
     },
     fetchKnowledgeAssetBlobForDownload(path, context) {
       const args = readContextArgs(context)
-      return read('_for_download', { path, ...args }, () =>
+      return read('loomwell_fetch_knowledge_asset_blob_for_download', { path, ...args }, () =>
         knowledgeAssetContentPath(path, assetDownloadQuery(args)),
       )
     },
     fetchKnowledgeAssetBlobById(assetId, context) {
       const args = readContextArgs(context)
-      return read('_by_id', { assetId, ...args }, () =>
+      return read('loomwell_fetch_knowledge_asset_blob_by_id', { assetId, ...args }, () =>
         knowledgeAssetByIdPath(assetId, knowledgeReadQuery(args)),
       )
     },

@@ -5,8 +5,8 @@ import { isChatConversation } from '../../chatStream/conversation'
 import { createChatStreamReads } from '../../chatStream/deploymentReads'
 import type { ChatConversation } from '../chatConversation'
 import { admit } from '../invalidAnswer'
-import { requestOf } from '../requestCommand'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf, requestOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isApproveStatus,
   isAutoReviewStatus,
@@ -154,13 +154,8 @@ export function createChatClient(transport: LoomwellTransport): ChatClient {
   /** Some requests leave the page itself, in the program too. */
   const request = requestOf(transport)
   const reads = createChatStreamReads(transport)
-  const conversation = (
-    action: ActionOf<'loomwell_chat_conversation_'>,
-    args: JsonRecord,
-    signal?: AbortSignal,
-  ) => call(`loomwell_chat_conversation_${action}`, args, signal)
-  const project = (action: ActionOf<'loomwell_chat_project_'>, args: JsonRecord = {}) =>
-    call(`loomwell_chat_project_${action}`, args)
+  const conversation = commandsOf(call, 'loomwell_chat_conversation_')
+  const project = commandsOf(call, 'loomwell_chat_project_')
 
   const listPage = async (page: object = {}) =>
     parseConversationPage(await conversation('list', { ...page }))

@@ -2,7 +2,8 @@ import { anything, flag, having, listOf, nullable, text, type Checked } from '@s
 import { encodeIdentifier, uriQuery } from '@shared/loomwellProtocol'
 import { admit } from '../invalidAnswer'
 import { readContextArgs, type ReadContext } from '../readContext'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isStoredVersion,
   normalizeDocumentVersion,
@@ -62,8 +63,7 @@ export function createHistoryClient({
   runCommand,
   fetchLoomwellJson,
 }: Pick<LoomwellTransport, 'runCommand' | 'fetchLoomwellJson'>): HistoryClient {
-  const ask = (action: ActionOf<'loomwell_knowledge_document_'>, args: object) =>
-    runCommand(`loomwell_knowledge_document_${action}`, { ...args })
+  const ask = commandsOf(runCommand, 'loomwell_knowledge_document_')
   const post = (path: string, jsonBody?: object) =>
     fetchLoomwellJson(path, { method: 'POST', jsonBody })
 

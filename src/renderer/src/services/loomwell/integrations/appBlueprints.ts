@@ -1,7 +1,8 @@
 import { having, text } from '@shared/json/checks'
 import { isWebAddress } from '@shared/text/webAddress'
 import { admit, admitRows, InvalidAnswerError } from '../invalidAnswer'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isAppBlueprint,
   isAppUsage,
@@ -31,8 +32,7 @@ export function createAppBlueprintClient(
   /** What a web page leaves to authorize an application. */
   page: Pick<Location, 'origin' | 'assign'> = window.location,
 ) {
-  const ask = (command: ActionOf<'loomwell_admin_'>, args: object = {}) =>
-    transport.runCommand(`loomwell_admin_${command}`, { ...args })
+  const ask = commandsOf(transport.runCommand, 'loomwell_admin_')
 
   async function getWorkspaceAppOAuthUrl(appKey: string, redirectUri: string) {
     const { url } = admit(await ask('app_oauth_url', { appKey, redirectUri }), hasUrl)

@@ -1,7 +1,7 @@
 import { isRecord } from '@shared/json/records'
 import { admit, admitRows } from '../invalidAnswer'
-import { askOf, requestOf } from '../requestCommand'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { askOf, commandsOf, requestOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import {
   isAccountConnection,
   isConnectionOverview,
@@ -20,8 +20,7 @@ export type IntegrationClient = ReturnType<typeof createIntegrationClient>
 
 /** The signed-in person's own connections to other services. */
 export function createIntegrationClient(transport: LoomwellTransport) {
-  const ask = (command: ActionOf<'loomwell_'>, args: object = {}) =>
-    transport.runCommand(`loomwell_${command}`, { ...args })
+  const ask = commandsOf(transport.runCommand, 'loomwell_')
   const request = requestOf(transport)
   const claim = (provider: 'google' | 'microsoft') => async (claim_id: string) =>
     admit(

@@ -1,6 +1,7 @@
 import { flag, having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 import { admit, withReadableRows } from '../invalidAnswer'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 
 /** What people can give. */
 export type AccessLevel = 'read_only' | 'edit' | 'full_control'
@@ -58,8 +59,7 @@ export interface DocumentAccessClient {
 export function createDocumentAccessClient({
   runCommand,
 }: Pick<LoomwellTransport, 'runCommand'>): DocumentAccessClient {
-  const ask = (action: ActionOf<'loomwell_knowledge_document_'>, args: object) =>
-    runCommand(`loomwell_knowledge_document_${action}`, { ...args })
+  const ask = commandsOf(runCommand, 'loomwell_knowledge_document_')
   const change = async (...command: Parameters<typeof ask>) => void (await ask(...command))
 
   return {

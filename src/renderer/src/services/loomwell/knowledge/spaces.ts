@@ -10,8 +10,8 @@ import {
 } from '@shared/json/checks'
 import { textOf } from '@shared/json/records'
 import { admit, InvalidAnswerError } from '../invalidAnswer'
-import { askOf } from '../requestCommand'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { askOf, commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 
 const isSpaceRole = oneOf(['reader', 'writer', 'admin'])
 const isMember = having({ userId: text, role: text }, { email: nullable(text) })
@@ -108,8 +108,7 @@ export const knownSpaces = (transport: LoomwellTransport): readonly KnowledgeFol
 const hasFolders = having({}, { folders: nullable(listOf(anything)) })
 
 export function createSpacesClient(transport: LoomwellTransport): SpacesClient {
-  const ask = (action: ActionOf<'loomwell_knowledge_folder_'>, args: object) =>
-    transport.runCommand(`loomwell_knowledge_folder_${action}`, { ...args })
+  const ask = commandsOf(transport.runCommand, 'loomwell_knowledge_folder_')
 
   async function change(...command: Parameters<typeof ask>): Promise<KnowledgeFolder> {
     const folder = normalizeKnowledgeFolder(await ask(...command))

@@ -1,7 +1,8 @@
 import { having, listOf, nullable, text, type Checked } from '@shared/json/checks'
 import { isRecord, textOf, type JsonRecord } from '@shared/json/records'
 import { admit, withReadableRows } from '../invalidAnswer'
-import type { ActionOf, LoomwellTransport } from '../transport'
+import { commandsOf } from '../requestCommand'
+import type { LoomwellTransport } from '../transport'
 import type { Recurrence } from './recurrence'
 
 const isSchedule = having(
@@ -41,8 +42,7 @@ const hasSchedules = having({ schedules: listOf(isSchedule) })
 const hasSchedule = having({ schedule: isSchedule })
 
 export function createScheduleClient({ runCommand }: Pick<LoomwellTransport, 'runCommand'>) {
-  const ask = (action: ActionOf<'schedules.'>, args: object, signal?: AbortSignal) =>
-    runCommand(`schedules.${action}`, { ...args }, signal)
+  const ask = commandsOf(runCommand, 'schedules.')
 
   return {
     /** Those of one status, or all. */

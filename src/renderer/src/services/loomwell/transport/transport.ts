@@ -88,12 +88,6 @@ export type WebCommands = (
   signal?: AbortSignal,
 ) => Promise<unknown>
 
-/** How the names of commands go on after this beginning. */
-export type ActionOf<
-  Beginning extends string,
-  Name = CommandName,
-> = Name extends `${Beginning}${infer Action}` ? Action : never
-
 export interface TransportPlatform {
   /** Absent on the web. */
   bridge?: Pick<LoomwellBridge, 'invoke'>
