@@ -52,6 +52,7 @@ function older(answer: unknown): unknown {
 
 // Runs of agents are read strictly, and tokens are no matter of pages.
 const ANSWERS = /^\/v1\/(?!agent-runs|auth\/refresh)/
+/** What older deployments lack. */
 const LATER =
   /^\/v1\/(access|auto-review-rules|calendar|admin\/(ai-(auto|default|model|small)|apps|billable|error|mcp|token))/
 

@@ -13,8 +13,8 @@ import {
   type McpConnectionChange,
 } from './integrationRecords'
 
-/** An account that an older deployment does not know. */
-const NOT_OFFERED = { connected: false, configured: false }
+/** One that an older deployment cannot connect. */
+const UNKNOWN_ACCOUNT = { connected: false, configured: false }
 
 export type IntegrationClient = ReturnType<typeof createIntegrationClient>
 
@@ -31,7 +31,7 @@ export function createIntegrationClient(transport: LoomwellTransport) {
   return {
     async getIntegrationSettingsStatus() {
       const answer = admit(await ask('integration_settings_status'), isRecord)
-      const { google = NOT_OFFERED, microsoft = NOT_OFFERED } = answer
+      const { google = UNKNOWN_ACCOUNT, microsoft = UNKNOWN_ACCOUNT } = answer
       return admit({ ...answer, google, microsoft }, isConnectionOverview)
     },
 
