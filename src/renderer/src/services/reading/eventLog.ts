@@ -22,7 +22,10 @@ export interface EventLogHost<Event extends NumberedEvent> {
 export interface EventLog<Event extends NumberedEvent> {
   /** Takes an event from wherever it comes, in any order and however often. */
   receive(event: Event): void
-  /** Reads what follows the last event, or joins a read under way. Fails with what the deployment refuses. */
+  /**
+   * Reads what follows the last event, or joins a read under way. Never fails. Call it for each connection that fails,
+   * too: some networks let none through, and nothing else tells what happens then.
+   */
   catchUp(): Promise<void>
   /** The last event before which none is missing. */
   cursor(): number
@@ -76,7 +79,7 @@ export function createEventLog<Event extends NumberedEvent>(
     take(events)
   }
 
-  function catchUp() {
+  function recover() {
     recovery ??= readMissing().finally(() => {
       recovery = null
     })
@@ -90,7 +93,7 @@ export function createEventLog<Event extends NumberedEvent>(
     try {
       for (let attempt = 0; waiting.size > 0; attempt += 1) {
         if (attempt > 0) await sleep(clock, backoff(attempt - 1, WAITS), signal)
-        if (waiting.size > 0) await catchUp()
+        if (waiting.size > 0) await recover()
       }
     } catch {
       // The owner has heard of the failure; the next event tries again.
@@ -101,7 +104,8 @@ export function createEventLog<Event extends NumberedEvent>(
 
   return {
     cursor: () => cursor,
-    catchUp,
+    // The owner hears of the failure.
+    catchUp: () => recover().catch(() => undefined),
     receive(event) {
       if (signal.aborted) return
       take([event])

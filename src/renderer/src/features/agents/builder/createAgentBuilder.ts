@@ -163,17 +163,13 @@ export function createAgentBuilder({
       {
         chatId: chat.chat_id,
         onFrame: (frame) => receive(frame, events, chat.chat_id),
-        // Some networks let no live connection through: each attempt then reads what it would have told.
-        onError: () => void events.catchUp().catch(() => undefined),
+        onError: () => void events.catchUp(),
       },
       { session, openSocket, clock },
     )
     signal.addEventListener('abort', stream.close)
-    const finish = () => {
-      if (!signal.aborted) set({ isOpening: false })
-    }
     log = events
-    events.catchUp().then(finish, finish)
+    void events.catchUp().then(() => !signal.aborted && set({ isOpening: false }))
   }
 
   function apply(events: readonly BuilderV2Event[]) {
@@ -265,8 +261,8 @@ export function createAgentBuilder({
       const isSent = await run('send', () =>
         client.sendBuilderMessage(id, { content, idempotency_key: `builder-message-${key}` }),
       )
-      // The socket, which tells of it, may still wait for its next connection. A failure shows by itself.
-      if (isSent) log?.catchUp().catch(() => undefined)
+      // The socket, which tells of it, may still wait for its next connection.
+      if (isSent) void log?.catchUp()
       return isSent
     },
     async stop() {

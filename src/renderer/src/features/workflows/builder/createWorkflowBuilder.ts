@@ -184,8 +184,7 @@ export function createWorkflowBuilder(host: WorkflowBuilderHost): WorkflowBuilde
           onAccepted,
           onEvent: (event) => event.workflow_id === id && current.receive(event),
           onError: (error) => set({ error }),
-          // Some networks let no live connection through: each attempt then reads what it would have told.
-          onFailure: () => void current.catchUp().catch(() => undefined),
+          onFailure: () => void current.catchUp(),
           onLost: resolve,
         },
         { session, openSocket, clock },
