@@ -60,6 +60,16 @@ it('connects again after every close, with the newest token and the longest wait
   expect(await nextWait()).toBe(1000)
 })
 
+it('tells of a connection that a proxy has opened and that leads nowhere', async () => {
+  let failures = 0
+  const { clock, nextWait } = open({ onError: () => (failures += 1) })
+  await (await server.accept()).next()
+  await clock.advance(SILENCE_MS)
+  expect(failures).toBe(1)
+  await clock.advance(await nextWait())
+  await server.accept()
+})
+
 it('tells the seconds that are left, and nothing more once it is closed', async () => {
   const told: number[] = []
   const { clock, handle, nextWait } = open({

@@ -25,6 +25,7 @@ export interface ReconnectingSocketConfig {
   onMessage(message: unknown, handle: ReconnectingSocketHandle): void
   /** A message that is not JSON text, as it came. */
   onInvalidMessage?(data: unknown, handle: ReconnectingSocketHandle): void
+  /** A connection has failed, or leads nowhere. The next one follows by itself. */
   onError?(): void
   /** Whole seconds until the next connection, at once and then every second. */
   onReconnectCountdown?(seconds: number): void
@@ -95,7 +96,10 @@ export function openReconnectingLoomwellSocket(
       hangUp()
     },
   }
-  const silence = watchSilence(clock, handle.reconnect)
+  const silence = watchSilence(clock, () => {
+    config.onError?.()
+    handle.reconnect()
+  })
 
   function hangUp() {
     silence.end()
