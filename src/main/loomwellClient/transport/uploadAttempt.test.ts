@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import https from 'node:https'
 import { Worker } from 'node:worker_threads'
 import { expect, it } from 'vitest'
 import { sendUploadOnce } from './uploadAttempt'
@@ -42,4 +43,25 @@ it('hears a refusal although the connection is gone by the next piece of the fil
   await server.terminate()
   expect(answer).toEqual({ status: 403, text: 'expired' })
   expect(pieces).toBeGreaterThan(1)
+})
+
+it('ends by its signal also while there is no connection', async () => {
+  const { globalAgent } = https
+  https.globalAgent = new (class extends https.Agent {
+    override createConnection = () => undefined
+  })()
+  const end = new AbortController()
+  const answer = sendUploadOnce({
+    url: 'https://localhost/',
+    method: 'PUT',
+    headers: {},
+    body: [],
+    stallTimeoutMs: 30_000,
+    maxMs: 30_000,
+    signal: end.signal,
+    onProgress: () => {},
+  })
+  https.globalAgent = globalAgent
+  end.abort(new Error('Enough.'))
+  await expect(answer).rejects.toThrow('Enough.')
 })

@@ -69,7 +69,8 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
     upload.onProgress(0)
     // A body that cannot be read ends the request; a lost connection is reported by the request itself.
     writeBody(request, upload, stall.reset).catch((failure) => request.destroy(failure))
-    const [response] = (await once(request, 'response')) as [http.IncomingMessage]
+    // A request without a connection hears of the signal only when it has one.
+    const [response] = (await once(request, 'response', { signal })) as [http.IncomingMessage]
     return await readAnswer(response, stall.reset)
   } catch (failure) {
     throw signal.aborted ? signal.reason : failure
