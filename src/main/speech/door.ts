@@ -11,11 +11,14 @@ import { pipeline } from 'node:stream/promises'
 export async function openDoor(): Promise<string> {
   const secret = `/${randomUUID()}/`
   const server = createServer(async ({ url = '', headers }, response) => {
+    const end = new AbortController()
+    response.once('close', () => end.abort())
     try {
       if (!url.startsWith(secret)) throw new Error('This is for the speech engine.')
       const { range } = headers
       const answer = await fetch(url.slice(secret.length), {
         headers: { 'accept-encoding': 'identity', ...(range ? { range } : {}) },
+        signal: end.signal,
       })
       response.statusCode = answer.status
       response.setHeaders(answer.headers)
