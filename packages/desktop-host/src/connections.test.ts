@@ -1,25 +1,27 @@
 import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
-import type { AddressInfo } from 'node:net'
+import { createServer as createProxy } from 'node:http'
+import https from 'node:https'
+import { connect, createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createServer, type Server } from 'node:tls'
+import { text } from 'node:stream/consumers'
 import { generate } from 'selfsigned'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Way } from './chromium/way'
-import { createConnector } from './connections'
+import { connectLikeBrowser, createConnector } from './connections'
 
 const HOUR_MS = 3_600_000
 
 let folder: string
-let server: Server
+let server: https.Server
 /** Whom the browser trusts. */
 let certificates: string[]
 const findWay = vi.fn()
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'connections-'))
   certificates = []
-  findWay.mockImplementation(async (): Promise<Way | null> => {
+  findWay.mockReset().mockImplementation(async (): Promise<Way | null> => {
     if (!server.listening) throw new Error('The browser does not get there either.')
     return certificates.length > 0 ? { proxy: null, certificates } : null
   })
@@ -33,9 +35,17 @@ afterEach(async () => {
 async function serve(port = 0) {
   const { private: key, cert } = await generate([{ name: 'commonName', value: 'company' }], {
     keyType: 'ec',
-    extensions: [{ name: 'subjectAltName', altNames: [{ type: 7, ip: '127.0.0.1' }] }],
+    extensions: [
+      {
+        name: 'subjectAltName',
+        altNames: [
+          { type: 7, ip: '127.0.0.1' },
+          { type: 2, value: 'company.localhost' },
+        ],
+      },
+    ],
   })
-  server = createServer({ key, cert }, (visitor) => visitor.on('error', () => {}))
+  server = https.createServer({ key, cert }, (request, answer) => request.pipe(answer))
   await once(server.listen(port, '127.0.0.1'), 'listening')
   return { cert, port: (server.address() as AddressInfo).port }
 }
@@ -69,4 +79,50 @@ it('asks the browser where that can help, and less and less often', async () => 
     expect(await isReached()).toBe(false)
   }
   expect(findWay.mock.calls.length).toBeLessThan(20)
+})
+
+it('leads `fetch` and `node:https` through a proxy', async () => {
+  const { cert, port } = await serve()
+  const asked: (string | undefined)[] = []
+  const proxy = createProxy()
+  proxy.on('connect', ({ url, headers }, visitor) => {
+    asked.push(url, headers.host)
+    visitor.write('HTTP/1.1 200 OK\r\n\r\n')
+    visitor.pipe(connect(port, '127.0.0.1')).pipe(visitor)
+  })
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  const way = { host: '127.0.0.1', port: (proxy.address() as AddressInfo).port }
+  findWay.mockResolvedValue({ proxy: way, certificates: [cert] })
+  const address = 'https://company.localhost/'
+  const { globalAgent } = https
+  const options = connectLikeBrowser(findWay, join(folder, 'ways.json'))
+  try {
+    const answer = await fetch(address, { method: 'POST', body: 'by fetch', ...options })
+    expect(await answer.text()).toBe('by fetch')
+    const request = https.request(address, { method: 'POST' }).end('by https')
+    const [response] = await once(request, 'response')
+    // That of the proxy says nothing of the server.
+    expect(response.socket.remoteAddress).toBe('')
+    expect(await text(response)).toBe('by https')
+    expect(new Set(asked)).toEqual(new Set(['company.localhost:443']))
+  } finally {
+    https.globalAgent = globalAgent
+    proxy.close()
+  }
+})
+
+it('gives up a proxy that says nothing', async () => {
+  const proxy = createServer()
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  const way = { host: '127.0.0.1', port: (proxy.address() as AddressInfo).port }
+  findWay.mockResolvedValue({ proxy: way })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const open = createConnector(findWay, join(folder, 'ways.json'))
+  const socket = open({ host: '127.0.0.1', port: 2 })
+  const [visitor] = await once(proxy, 'connection')
+  vi.advanceTimersByTime(HOUR_MS)
+  vi.useRealTimers()
+  await expect(socket).rejects.toThrow('ECONNREFUSED')
+  await once(visitor.resume(), 'close')
+  proxy.close()
 })

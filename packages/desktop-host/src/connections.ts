@@ -37,11 +37,11 @@ const CONFIRM_MS = 60_000
 const CONFIRM_AGAIN_MS = 60 * 60_000
 
 /**
- * Has `fetch` and `node:https` connect to secure servers directly and, where that leads nowhere, as the browser does:
- * through a proxy, and trusting whom the administrators of this machine trust. Such ways are kept in a file, since
- * the browser can't be asked before it has a window.
+ * Has `node:https` connect to secure servers directly and, where that leads nowhere, as the browser does: through a
+ * proxy, and trusting whom the administrators of this machine trust. Returns the options with which `fetch` does the
+ * same. Such ways are kept in a file, since the browser can't be asked before it has a window.
  */
-export function connectLikeBrowser(findWay: FindWay, file: string): void {
+export function connectLikeBrowser(findWay: FindWay, file: string): object {
   const open = createConnector(findWay, file)
   https.globalAgent = new (class extends https.Agent {
     override createConnection(
@@ -55,14 +55,20 @@ export function connectLikeBrowser(findWay: FindWay, file: string): void {
       return undefined
     }
   })()
+  return fetchOptions(open)
+}
 
-  // Node.js has no other door to the connections of its `fetch`. It opens with the first use of anything around it.
+/**
+ * `fetch` takes an agent of the kind that it has itself, and Node.js shows only that one, under a name that it doesn't
+ * document. None in a version without it: `fetch` connects directly there.
+ */
+function fetchOptions(open: Open): object {
+  // The agent is made with the first use of anything around `fetch`.
   Reflect.get(globalThis, 'Headers')
-  // Newer versions have both.
-  const doors = [2, 1].map((version) => Symbol.for(`undici.globalDispatcher.${version}`))
-  const door = doors.find((name) => name in globalThis)
-  if (!door) return
-  const { constructor: Agent } = Reflect.get(globalThis, door)
+  const agent = [1, 2]
+    .map((version) => Reflect.get(globalThis, Symbol.for(`undici.globalDispatcher.${version}`)))
+    .find((found) => found?.constructor.name === 'Agent')
+  if (!agent) return {}
   const connect = (
     { protocol, hostname, port }: Record<'protocol' | 'hostname' | 'port', string>,
     done: (error: Error | null, socket?: Socket) => void,
@@ -72,7 +78,7 @@ export function connectLikeBrowser(findWay: FindWay, file: string): void {
     const opened = isSecure ? open(server) : openPlain(server)
     opened.then((socket) => done(null, socket), done)
   }
-  Reflect.set(globalThis, door, new Agent({ connect }))
+  return { dispatcher: new agent.constructor({ connect }) }
 }
 
 export function createConnector(findWay: FindWay, file: string): Open {
@@ -154,18 +160,22 @@ const placeOf = ({ host, port }: Server) => `${isIPv6(host) ? `[${host}]` : host
 
 /** Waits until the connection stands, and returns what the event tells. */
 async function standing(connection: Socket | ClientRequest, event: string): Promise<unknown[]> {
+  const silence = Object.assign(new Error('The server does not answer.'), { code: 'ETIMEDOUT' })
+  const timer = setTimeout(() => connection.destroy(silence), CONNECT_MS)
   try {
-    return await once(connection, event, { signal: AbortSignal.timeout(CONNECT_MS) })
-  } catch (error) {
-    connection.destroy()
-    throw error
+    return await once(connection, event)
+  } finally {
+    clearTimeout(timer)
   }
 }
 
+/** Sets a connection up as Node.js does it for `fetch`. */
+const tune = (socket: Socket) => socket.setNoDelay(true).setKeepAlive(true, 60_000)
+
 async function openPlain({ host, port }: Server): Promise<Socket> {
-  const socket = connect({ host, port, keepAlive: true })
+  const socket = connect({ host, port })
   await standing(socket, 'connect')
-  return socket
+  return tune(socket)
 }
 
 async function openSecure(server: Server, way?: Way | null): Promise<Socket> {
@@ -177,16 +187,17 @@ async function openSecure(server: Server, way?: Way | null): Promise<Socket> {
     servername: isIP(host) ? '' : host,
     ca: way?.certificates,
     ALPNProtocols: ['http/1.1'],
-  }).setKeepAlive(true)
-  // Nobody here can tell where a proxy leads.
-  if (tunnel) Object.defineProperty(socket, 'remoteAddress', { value: undefined })
+  })
+  // It would be the proxy's. Where that leads to a name, nobody here can tell.
+  if (tunnel) Object.defineProperty(socket, 'remoteAddress', { value: isIP(host) ? host : '' })
   await standing(socket, 'secureConnect')
-  return socket
+  return tune(socket)
 }
 
 /** Has a proxy lead the connection on to the server. */
 async function passProxy(proxy: Server, server: Server): Promise<Socket> {
-  const options = { ...proxy, method: 'CONNECT', path: placeOf(server), agent: false }
+  const path = placeOf(server)
+  const options = { ...proxy, method: 'CONNECT', path, headers: { host: path }, agent: false }
   const answer = await standing(request(options).end(), 'connect')
   const [{ statusCode }, socket] = answer as [IncomingMessage, Socket]
   if (statusCode === 200) return socket

@@ -142,17 +142,16 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
     connections: {
       followBrowser(publicPath) {
         const { fetch } = globalThis
-        let isReady: Promise<void> | null = null
-        globalThis.fetch = async (...request) => {
+        let options: Promise<object> | null = null
+        globalThis.fetch = async (input, init) => {
           // The first window doesn't wait for this.
-          isReady ??= import('./connections').then(({ connectLikeBrowser }) =>
+          options ??= import('./connections').then(({ connectLikeBrowser }) =>
             connectLikeBrowser(
               (origin) => findWay(browser, origin, publicPath),
               join(app.dataDirectory(), 'ways.json'),
             ),
           )
-          await isReady
-          return fetch(...request)
+          return fetch(input, { ...init, ...(await options) })
         }
       },
     },
