@@ -1,12 +1,11 @@
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
-import { createHash, X509Certificate } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer as createProxy } from 'node:http'
 import { connect, type AddressInfo, type Server } from 'node:net'
 import { createServer } from 'node:tls'
-import { generate } from 'selfsigned'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { recordOf } from '@shared/json/records'
+import { makeCompanyCertificate } from '../support/companyCertificate'
 import { eventually } from '../support/eventually'
 import { signIn } from '../support/signIn'
 import { createUser, type UserOfProgram } from './runProgram'
@@ -29,12 +28,9 @@ async function listen(server: Server): Promise<number> {
 beforeAll(async () => {
   deployment = await createSampleDeployment()
   const target = Number(new URL(deployment.origin).port)
-  const { private: key, cert } = await generate([{ name: 'commonName', value: 'company' }], {
-    keyType: 'ec',
-    extensions: [{ name: 'subjectAltName', altNames: [{ type: 2, value: 'company.localhost' }] }],
-  })
+  const { trust, ...certificate } = await makeCompanyCertificate('company.localhost')
   const front = await listen(
-    createServer({ key, cert }, (visitor) => {
+    createServer(certificate, (visitor) => {
       const inner = connect(target, '127.0.0.1')
       visitor.pipe(inner).pipe(visitor)
       visitor.on('error', () => inner.destroy())
@@ -58,12 +54,11 @@ beforeAll(async () => {
     visitor.on('error', () => inner.destroy())
     inner.on('error', () => visitor.destroy())
   })
-  const publicKey = new X509Certificate(cert).publicKey.export({ type: 'spki', format: 'der' })
   user = await createUser({
     browserArguments: [
       `--proxy-server=127.0.0.1:${await listen(proxy)}`,
       '--proxy-bypass-list=<-loopback>',
-      `--ignore-certificate-errors-spki-list=${createHash('sha256').update(publicKey).digest('base64')}`,
+      trust,
     ],
   })
 })

@@ -53,7 +53,7 @@ async function serve(port = 0) {
 it('asks the browser where that can help, and less and less often', async () => {
   const { cert, port } = await serve()
   certificates = [cert]
-  const open = createConnector(findWay, join(folder, 'ways.json'))
+  const open = createConnector(findWay, join(folder, 'proxies.json'))
   const isReached = () =>
     open({ host: '127.0.0.1', port }).then(
       (socket) => Boolean(socket.destroy()),
@@ -81,6 +81,24 @@ it('asks the browser where that can help, and less and less often', async () => 
   expect(findWay.mock.calls.length).toBeLessThan(20)
 })
 
+it('trusts a company for an hour, and not from one start to the next', async () => {
+  const { cert, port } = await serve()
+  const file = join(folder, 'proxies.json')
+  const reach = async (open: ReturnType<typeof createConnector>) =>
+    (await open({ host: '127.0.0.1', port })).destroy()
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (const open of [createConnector(findWay, file), createConnector(findWay, file)]) {
+    certificates = [cert]
+    await reach(open)
+    vi.advanceTimersByTime(HOUR_MS - 1)
+    certificates = []
+    await reach(open)
+    vi.advanceTimersByTime(1)
+    await expect(reach(open)).rejects.toThrow('self-signed certificate')
+  }
+  vi.useRealTimers()
+})
+
 it('leads `fetch` and `node:https` through a proxy', async () => {
   const { cert, port } = await serve()
   const asked: (string | undefined)[] = []
@@ -95,7 +113,7 @@ it('leads `fetch` and `node:https` through a proxy', async () => {
   findWay.mockResolvedValue({ proxy: way, certificates: [cert] })
   const address = 'https://company.localhost/'
   const { globalAgent } = https
-  const options = connectLikeBrowser(findWay, join(folder, 'ways.json'))
+  const options = connectLikeBrowser(findWay, join(folder, 'proxies.json'))
   try {
     const answer = await fetch(address, { method: 'POST', body: 'by fetch', ...options })
     expect(await answer.text()).toBe('by fetch')
@@ -117,7 +135,7 @@ it('gives up a proxy that says nothing', async () => {
   const way = { host: '127.0.0.1', port: (proxy.address() as AddressInfo).port }
   findWay.mockResolvedValue({ proxy: way })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const open = createConnector(findWay, join(folder, 'ways.json'))
+  const open = createConnector(findWay, join(folder, 'proxies.json'))
   const socket = open({ host: '127.0.0.1', port: 2 })
   const [visitor] = await once(proxy, 'connection')
   vi.advanceTimersByTime(HOUR_MS)

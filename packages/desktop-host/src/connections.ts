@@ -1,6 +1,5 @@
 import { once } from 'node:events'
-import { readFileSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { request, type ClientRequest, type IncomingMessage } from 'node:http'
 import https, { type RequestOptions } from 'node:https'
 import { connect, isIP, isIPv6, type Socket } from 'node:net'
@@ -10,8 +9,11 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { connect as connectSecurely } from 'node:tls'
 import type { Way } from './chromium/way'
 
-/** How the browser gets to a server. Null when it doesn't trust that, undefined while there is no browser. */
-type FindWay = (origin: string) => Promise<Way | null | undefined>
+/**
+ * How the browser gets to a server. Null when it doesn't trust that. Undefined while there is no browser, which is
+ * started only for a server that has answered.
+ */
+type FindWay = (origin: string, hasAnswered: boolean) => Promise<Way | null | undefined>
 type Open = (server: Server) => Promise<Socket>
 
 interface Server {
@@ -32,14 +34,13 @@ const CONNECT_MS = 10_000
 /** Each question opens a page of the browser, so it is asked less and less often. */
 const FIRST_PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 5 * 60_000
-/** Whom the browser has trusted once, it may not trust any more. */
-const CONFIRM_MS = 60_000
-const CONFIRM_AGAIN_MS = 60 * 60_000
+/** After that, the browser may have stopped trusting a server. */
+const TRUST_MS = 60 * 60_000
 
 /**
  * Has `node:https` connect to secure servers directly and, where that leads nowhere, as the browser does: through a
  * proxy, and trusting whom the administrators of this machine trust. Returns the options with which `fetch` does the
- * same. Such ways are kept in a file, since the browser can't be asked before it has a window.
+ * same. The file keeps the proxies for the next start. Whom the browser trusts, it is asked anew.
  */
 export function connectLikeBrowser(findWay: FindWay, file: string): object {
   const open = createConnector(findWay, file)
@@ -82,38 +83,53 @@ function fetchOptions(open: Open): object {
 }
 
 export function createConnector(findWay: FindWay, file: string): Open {
-  const ways = readWays(file)
+  const ways = readProxies(file)
   const questions = new Map<string, Question>()
   /** Servers that were reached directly in this network. When they are away, the browser would be of no help. */
   const direct = new Set<string>()
   let network = ''
 
-  async function find(origin: string): Promise<Way | null> {
-    const way = await findWay(origin)
+  async function find(origin: string, hasAnswered: boolean): Promise<Way | null> {
+    const way = await findWay(origin, hasAnswered)
     if (way === undefined) {
       questions.delete(origin)
       return null
     }
-    if (way) ways.set(origin, way)
-    else ways.delete(origin)
-    await writeFile(file, JSON.stringify(Array.from(ways)), { mode: 0o600 })
+    if (way) {
+      ways.set(origin, way)
+      setTimeout(() => delete way.certificates, TRUST_MS).unref()
+    } else ways.delete(origin)
+    writeProxies(file, ways)
     return way
   }
 
-  function ask(origin: string): Promise<Way | null> {
+  function ask(origin: string, hasAnswered: boolean): Promise<Way | null> {
     const last = questions.get(origin)
     if (last && performance.now() < last.endsAt) return last.answer
     const pauseMs = last ? Math.min(last.pauseMs * 2, LONGEST_PAUSE_MS) : FIRST_PAUSE_MS
-    const answer = find(origin).catch((error) => {
+    const answer = find(origin, hasAnswered).catch((error) => {
       console.warn(`[desktop-host] found no way to ${origin}:`, error)
       return null
     })
     questions.set(origin, { answer, pauseMs, endsAt: performance.now() + pauseMs })
     return answer
   }
-  const confirm = () => Array.from(ways.keys(), ask)
-  setTimeout(confirm, CONFIRM_MS).unref()
-  setInterval(confirm, CONFIRM_AGAIN_MS).unref()
+
+  /** Connects as the browser does, once the first attempt has failed or stays silent. */
+  async function openLikeBrowser(origin: string, server: Server, first: Promise<Socket>) {
+    let hasAnswered = false
+    try {
+      const socket = await Promise.race([first, sleep(SILENCE_MS, null, { ref: false })])
+      if (socket) return socket
+    } catch (error) {
+      hasAnswered = /CERT|LEAF/.test((error as NodeJS.ErrnoException).code ?? '')
+    }
+    if (direct.has(origin) && !hasAnswered) return first
+    const known = ways.get(origin)
+    const way = await ask(origin, hasAnswered)
+    // The same once more would end the same.
+    return way || known ? openSecure(server, way) : first
+  }
 
   return async function open(server) {
     const current = JSON.stringify(networkInterfaces())
@@ -124,15 +140,7 @@ export function createConnector(findWay: FindWay, file: string): Open {
     }
     const origin = `https://${placeOf(server)}`
     const first = openSecure(server, ways.get(origin))
-    const second = Promise.race([first, sleep(SILENCE_MS, undefined, { ref: false })])
-      .catch((error) => {
-        // It has a new certificate, or somebody else answers there.
-        if (/CERT|LEAF/.test(error.code)) direct.delete(origin)
-      })
-      .then(async (socket) => {
-        if (socket || direct.has(origin)) return first
-        return openSecure(server, await ask(origin))
-      })
+    const second = openLikeBrowser(origin, server, first)
     const socket = await Promise.any([first, second]).catch(() => first)
     questions.delete(origin)
     if (!ways.get(origin)?.proxy) direct.add(origin)
@@ -148,11 +156,21 @@ export function createConnector(findWay: FindWay, file: string): Open {
   }
 }
 
-function readWays(file: string): Map<string, Way> {
+function readProxies(file: string): Map<string, Way> {
   try {
-    return new Map(JSON.parse(readFileSync(file, 'utf8')) as [string, Way][])
+    const proxies = JSON.parse(readFileSync(file, 'utf8')) as [string, Server | null][]
+    return new Map(proxies.map(([origin, proxy]) => [origin, { proxy }]))
   } catch {
     return new Map()
+  }
+}
+
+function writeProxies(file: string, ways: Map<string, Way>) {
+  const proxies = Array.from(ways, ([origin, { proxy }]) => [origin, proxy])
+  try {
+    writeFileSync(file, JSON.stringify(proxies), { mode: 0o600 })
+  } catch {
+    // The browser knows them after the next start, too.
   }
 }
 

@@ -144,11 +144,11 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
         const { fetch } = globalThis
         let options: Promise<object> | null = null
         globalThis.fetch = async (input, init) => {
-          // The first window doesn't wait for this.
+          // The first window doesn't wait for this, and nobody uses `node:https` before `fetch`.
           options ??= import('./connections').then(({ connectLikeBrowser }) =>
             connectLikeBrowser(
-              (origin) => findWay(browser, origin, publicPath),
-              join(app.dataDirectory(), 'ways.json'),
+              (origin, hasAnswered) => findWay(browser, origin + publicPath, hasAnswered),
+              join(app.dataDirectory(), 'proxies.json'),
             ),
           )
           return fetch(input, { ...init, ...(await options) })

@@ -59,8 +59,8 @@ export interface Browser {
    * own origin next needs no second process for that.
    */
   openHiddenPage(next?: 'own origin'): Promise<ProtocolSession>
-  /** A browser that shows nothing, with one empty page and a profile of its own that goes with it. */
-  startHeadless(): Promise<BrowserProcess>
+  /** The empty page of a browser that shows nothing and has a profile of its own. Both go when it is closed. */
+  startHeadless(): Promise<{ page: ProtocolSession; close(): Promise<void> }>
   /** Whether it runs already. Waits for a window that is just being opened. */
   isThere(): Promise<boolean>
   close(): Promise<void>
@@ -107,10 +107,11 @@ export function createBrowser(options: BrowserOptions): Browser {
     throw new NoBrowserError('No browser of the Chromium family was found.')
   }
 
-  const flags = () => [
-    ...browserFlags(options.windowClass, options.profileDirectory()),
+  const flagsFor = (profile: string) => [
+    ...browserFlags(options.windowClass, profile),
     ...(options.extraArguments ?? []),
   ]
+  const flags = () => flagsFor(options.profileDirectory())
 
   function start(): Promise<BrowserProcess> {
     if (running) return running
@@ -303,10 +304,14 @@ export function createBrowser(options: BrowserOptions): Browser {
     async startHeadless() {
       const profile = await makePassingProfile(options.profileDirectory())
       // Any other window has an address bar, and the browser loads pages of its own for that: half of its work.
-      const flags = [...browserFlags(options.windowClass, profile), '--headless', '--app=data:,']
-      const { protocol, close } = await startBrowserProcess(executable(), flags)
+      const ownFlags = [...flagsFor(profile), '--headless', '--app=data:,']
+      const { protocol, close } = await startBrowserProcess(executable(), ownFlags)
+      const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
+        targetId: await findPage(protocol.browser),
+        flatten: true,
+      })
       return {
-        protocol,
+        page: protocol.session(sessionId),
         async close() {
           await close()
           await rm(profile, { recursive: true, force: true, maxRetries: 5 })
@@ -325,4 +330,15 @@ export function createBrowser(options: BrowserOptions): Browser {
       ;(await silentPort)?.close()
     },
   }
+}
+
+/** The one page that the browser opens when it starts, maybe in a moment. */
+function findPage(browser: ProtocolSession): Promise<string> {
+  return new Promise((resolve, reject) => {
+    browser.onEnded(() => reject(new Error('The browser ended.')))
+    browser.on('Target.targetCreated', ({ targetInfo }) => resolve(targetInfo.targetId))
+    browser
+      .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
+      .catch(reject)
+  })
 }

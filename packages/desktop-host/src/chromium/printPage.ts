@@ -28,12 +28,7 @@ const POLICY = [
 ].join('; ')
 
 export async function openPrintPage(browser: Browser): Promise<PrintPage> {
-  const { protocol, close } = await browser.startHeadless()
-  const { sessionId } = await protocol.browser.send('Target.attachToTarget', {
-    targetId: await findPage(protocol.browser),
-    flatten: true,
-  })
-  const page = protocol.session(sessionId)
+  const { page, close } = await browser.startHeadless()
   let html = ''
   const title = new Promise<string>((resolve) => {
     page.on('Runtime.bindingCalled', ({ name, payload }) => {
@@ -69,17 +64,6 @@ export async function openPrintPage(browser: Browser): Promise<PrintPage> {
     print: () => printToPdf(page),
     close,
   }
-}
-
-/** The one page that the browser opens when it starts, maybe in a moment. */
-function findPage(browser: ProtocolSession): Promise<string> {
-  return new Promise((resolve, reject) => {
-    browser.onEnded(() => reject(new Error('The browser ended.')))
-    browser.on('Target.targetCreated', ({ targetInfo }) => resolve(targetInfo.targetId))
-    browser
-      .send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] })
-      .catch(reject)
-  })
 }
 
 async function decide(

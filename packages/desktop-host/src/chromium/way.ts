@@ -6,41 +6,49 @@ import type { ProtocolEvent, ProtocolSession } from './protocol'
 export interface Way {
   /** Leads there where the network lets nobody out directly. */
   proxy: { host: string; port: number } | null
-  /** By these the browser trusts the server. */
-  certificates: string[]
+  /** By these the browser trusts the server. Without them, Node.js judges it. */
+  certificates?: string[]
 }
 
 const PATIENCE_MS = 10_000
 
 /**
  * Follows the browser to a server. It knows the proxies of this network, and whom the administrators of this machine
- * trust. Null when it doesn't trust what it finds. Fails when it finds nothing. Undefined while there is no browser.
+ * trust. Null when it doesn't trust what it finds. Fails when it finds nothing. Undefined while no browser runs: one is
+ * started only for a server that has answered.
  */
 export async function findWay(
   browser: Browser,
-  origin: string,
-  path: string,
+  address: string,
+  hasAnswered: boolean,
 ): Promise<Way | null | undefined> {
-  if (!(await browser.isThere())) return undefined
-  const page = await browser.openHiddenPage()
+  const isThere = await browser.isThere()
+  if (!isThere && !hasAnswered) return undefined
+  const { page, close } = isThere ? await openPage(browser) : await browser.startHeadless()
   const ask = () => page.send('Browser.getVersion')
   try {
-    return await withPatience(follow(page, origin, path), PATIENCE_MS, ask, 'It takes too long.')
+    return await withPatience(follow(page, address), PATIENCE_MS, ask, 'It takes too long.')
   } finally {
-    page.send('Page.close').catch(() => {
+    close().catch(() => {
       // The browser ended.
     })
   }
 }
 
-async function follow(page: ProtocolSession, origin: string, path: string): Promise<Way | null> {
+async function openPage(browser: Browser) {
+  const page = await browser.openHiddenPage()
+  return { page, close: () => page.send('Page.close') }
+}
+
+async function follow(page: ProtocolSession, address: string): Promise<Way | null> {
+  const { origin, port: serverPort } = new URL(address)
   const answers: ProtocolEvent<'Network.responseReceived'>['response'][] = []
   page.on('Network.responseReceived', ({ response }) => answers.push(response))
   await Promise.all([
     page.send('Network.enable'),
     page.send('Emulation.setScriptExecutionDisabled', { value: true }),
   ])
-  const { errorText = '' } = await page.send('Page.navigate', { url: origin + path })
+  const { errorText = '' } = await page.send('Page.navigate', { url: address })
   if (errorText.includes('ERR_CERT')) return null
   // None when the server has sent the browser elsewhere.
   const { tableNames } = await page.send('Network.getCertificate', { origin })
@@ -48,7 +56,7 @@ async function follow(page: ProtocolSession, origin: string, path: string): Prom
   if (!host || !port || securityState !== 'secure' || tableNames.length === 0) {
     throw new Error(`The browser does not get there either. ${errorText}`)
   }
-  const isServer = port === Number(new URL(origin).port || 443)
+  const isServer = port === Number(serverPort || 443)
   return {
     proxy: isServer ? null : { host: host.replace(/[[\]]/g, ''), port },
     certificates: tableNames.map(asPem),
