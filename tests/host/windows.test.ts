@@ -353,24 +353,55 @@ it('brings a crashed page back', async () => {
 it('opens a window anew whose page is stuck, without the drawings that may have kept it', async () => {
   const picture = { type: 'image/svg+xml', bytes: Buffer.from(drawing(1)) }
   expect(await test.host.windows.canBeDrawn(picture)).toBe(true)
-  await replaceWindow()
-  // A minute passes in a second or two.
+  // Pauses are short from the start. Once the window is there, a minute passes in a second or two.
   const { setTimeout: wait } = timers
-  vi.spyOn(timers, 'setTimeout').mockImplementation((ms = 0, ...rest) => wait(ms / 50, ...rest))
+  let speed = 1
+  vi.spyOn(timers, 'setTimeout').mockImplementation((ms = 0, ...rest) =>
+    wait(ms > 1000 ? 100 : ms / speed, ...rest),
+  )
   syncBuiltinESMExports()
+  await replaceWindow()
+  speed = 50
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() * speed)
   for (const time of ['first', 'second']) {
     await test.run(window, `void (location.hash = '${time}')`)
-    // Only a page that has answered is opened anew. It is asked meanwhile, and answers that first.
-    await wait(500)
-    await test.run(window, '0')
     const reloaded = new Promise<void>((resolve) => window.onLoadStarted(resolve))
     window.send('run', 0, '(() => { for (;;); })()')
     await reloaded
   }
-  vi.restoreAllMocks()
-  syncBuiltinESMExports()
   expect(await test.run(window, 'location.href')).toBe(`${PAGE_ORIGIN}/`)
   expect(await test.host.windows.canBeDrawn(picture)).toBe(false)
+
+  // One that is to close does so in place of that.
+  await test.run(window, `void addEventListener('beforeunload', () => {})`)
+  window.send('run', 0, '(() => { for (;;); })()')
+  const closed = hasClosed(window)
+  window.close()
+  await closed
+  vi.restoreAllMocks()
+  syncBuiltinESMExports()
+})
+
+it('closes although a document in it is busy for ever, and has asked to hear of that first', async () => {
+  const html = `<script>
+    addEventListener('beforeunload', () => {})
+    onbeforeunload = () => {}
+    onmessage = () => { for (;;); }
+  </script>`
+  await test.run(
+    window,
+    `new Promise((resolve) => {
+      globalThis.framedPages = new Map([['key', atob('${btoa(html)}')]])
+      const frame = document.createElement('iframe')
+      frame.src = '${DOCUMENTS}key'
+      frame.onload = () => resolve(frame.contentWindow.postMessage('', '*'))
+      document.body.append(frame)
+    })`,
+  )
+  const closed = hasClosed(window)
+  window.close()
+  await closed
 })
 
 it('types into the field that has the focus, and says when there is none', async () => {

@@ -32,9 +32,6 @@ export class ProgramWindow extends ChromiumWindow {
   private readonly link: PageLink
   private readonly givenFiles = new Set<string>()
   private readonly mayReload = createRecovery()
-  private isStuck = false
-  /** False for a page that took the place of a stuck one, until it shows that it is better. */
-  private hasAnswered = true
   private firstUrl = this.url
 
   constructor(
@@ -71,10 +68,7 @@ export class ProgramWindow extends ChromiumWindow {
       },
       onRefused: (url) => this.requestOpening(url),
     }
-    void endWhenStuck(page, protocol.browser, {
-      onAnswer: () => (this.hasAnswered = true),
-      onStuck: () => (this.isStuck = true),
-    })
+    void endWhenStuck(page, protocol.browser, () => this.beginAnew())
     const script = this.deps.rules.pages().bridgeScript
     const rules: WindowRules = {
       ...this.deps.rules,
@@ -90,12 +84,11 @@ export class ProgramWindow extends ChromiumWindow {
     ])
   }
 
-  /** A page that has ended comes back by itself; one that does so again at once is left as it is. */
+  /** A page that has ended comes back by itself; one that crashes again at once is left as it is. */
   private recover(page: ProtocolSession) {
-    const { isStuck } = this
-    this.isStuck = false
-    if (!this.hasAnswered || !(isStuck || this.mayReload())) return this.giveUp(page)
-    if (isStuck) this.beginAnew()
+    // The browser has forgotten that with its page.
+    if (this.isClosing) return this.close()
+    if (!this.mayReload()) return this.giveUp(page)
     navigate(page, this.url).catch(() => {
       // Its window closed with it.
     })
@@ -106,7 +99,6 @@ export class ProgramWindow extends ChromiumWindow {
 
   /** What was on screen may have kept the page busy for ever, so the next one is that which the window began with. */
   private beginAnew() {
-    this.hasAnswered = false
     this.url = this.firstUrl
     this.deps.refuseShownDrawings()
     this.events.begunAnew.emit()

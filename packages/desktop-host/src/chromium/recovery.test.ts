@@ -28,7 +28,7 @@ it.each([
   } as unknown as ProtocolSession
   const browser = { send: () => Promise.resolve() } as unknown as ProtocolSession
   const onStuck = vi.fn(() => close())
-  const watching = endWhenStuck(page, browser, { onAnswer() {}, onStuck })
+  const watching = endWhenStuck(page, browser, onStuck)
   for (const event of news) heard.get(event)?.()
   // An hour of pauses.
   for (let pause = 0; pause < 1000; pause += 1) await timers.setTimeout(0)

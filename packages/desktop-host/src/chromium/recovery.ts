@@ -15,7 +15,7 @@ export function createRecovery(): () => boolean {
   }
 }
 
-const QUESTION_PAUSE_MS = 5_000
+const QUESTION_PAUSE_MS = 15_000
 /** A text of many megabytes keeps a slow machine busy for half a minute, and people may want to read it. */
 const STUCK_MS = 60_000
 
@@ -26,7 +26,7 @@ const STUCK_MS = 60_000
 export async function endWhenStuck(
   page: ProtocolSession,
   browser: ProtocolSession,
-  { onAnswer, onStuck }: { onAnswer(): void; onStuck(): void },
+  onStuck: () => void,
 ): Promise<void> {
   let isOpen = true
   page.onEnded(() => (isOpen = false))
@@ -42,7 +42,7 @@ export async function endWhenStuck(
     if (hasCrashed) continue
     const answer = page.send('Runtime.evaluate', { expression: '0' }).catch(ignoreFailure)
     const ask = () => browser.send('Browser.getVersion')
-    await withPatience(answer, STUCK_MS, ask, 'The page is stuck.').then(onAnswer, () => {
+    await withPatience(answer, STUCK_MS, ask, 'The page is stuck.').catch(() => {
       if (hasCrashed) return
       onStuck()
       page.send('Page.crash').catch(ignoreFailure)
