@@ -6,7 +6,6 @@ import { type DayRange, endOf } from '../dates/localDates'
 export interface ReadDays {
   start: number
   end: number
-  /** In the order of their beginnings. */
   events: CalendarEvent[]
   /** There are further pages. */
   hasMore: boolean
@@ -36,10 +35,8 @@ export async function readDays(
     for (const event of page.events) events.set(event.id, event)
     cursor = page.nextCursor
   }
-  return { start, end, events: [...events.values()].sort(byStart), hasMore: cursor !== null }
+  return { start, end, events: [...events.values()], hasMore: cursor !== null }
 }
-
-const byStart = (one: CalendarEvent, other: CalendarEvent) => one.start - other.start
 
 /**
  * The newer answer holds for its days, unless there are further pages of it. For all others there is what was
@@ -52,5 +49,5 @@ export function joinDays(newer: ReadDays | null, older: readonly ReadDays[]): Ca
   const others = [...known.values()].filter(
     ({ start, end }) => newer.hasMore || start >= newer.end || end <= newer.start,
   )
-  return [...newer.events, ...others].sort(byStart)
+  return [...newer.events, ...others]
 }
