@@ -45,7 +45,7 @@ export function groupNotificationsByDay(
   const ordered = [
     ...unread.filter(({ isPriority }) => isPriority),
     ...unread.filter(({ isPriority }) => !isPriority),
-    // News of what was read comes one by one: whoever read all of it at once would find the oldest first.
+    // The deployment names them one by one when somebody marks all as read, and the last one would stand first.
     ...read.toSorted(newestFirst),
   ]
   const days = new Map<string, InboxNotification[]>()
