@@ -16,7 +16,10 @@ export function createRecovery(): () => boolean {
 }
 
 const QUESTION_PAUSE_MS = 15_000
-/** A text of many megabytes keeps a slow machine busy for half a minute, and people may want to read it. */
+/**
+ * A text of many megabytes keeps a slow machine busy for half a minute, and people may want to read it. Longer than
+ * `CRASH_LOOP_MS`, so that a window never gives up a page for being stuck again.
+ */
 const STUCK_MS = 60_000
 
 /**
