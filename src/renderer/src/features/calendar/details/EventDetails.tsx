@@ -33,7 +33,11 @@ export function EventDetails(props: EventDetailsProps) {
   const panel = useRef<HTMLElement>(null)
   const id = useId()
   useFocusReturn()
-  useEffect(() => panel.current?.focus({ preventScroll: true }), [])
+  useEffect(() => {
+    panel.current?.focus({ preventScroll: true })
+    // In a low window it begins below the edge.
+    panel.current?.scrollIntoView()
+  }, [])
   usePageEscape(onClose)
 
   const zone = otherZone(event)

@@ -36,7 +36,9 @@ export function PreviewPanel(props: PreviewPanelProps) {
 
   // Where there is no room for both, it covers the row that it was opened from.
   useEffect(() => {
-    if (!document.activeElement?.checkVisibility()) panel.current?.focus()
+    if (document.activeElement?.checkVisibility()) return
+    panel.current?.focus({ preventScroll: true })
+    panel.current?.scrollIntoView()
   }, [])
 
   return (
