@@ -383,27 +383,6 @@ it('opens a window anew whose page is stuck, without the drawings that may have 
   syncBuiltinESMExports()
 })
 
-it('closes although a document in it is busy for ever, and has asked to hear of that first', async () => {
-  const html = `<script>
-    addEventListener('beforeunload', () => {})
-    onbeforeunload = () => {}
-    onmessage = () => { for (;;); }
-  </script>`
-  await test.run(
-    window,
-    `new Promise((resolve) => {
-      globalThis.framedPages = new Map([['key', atob('${btoa(html)}')]])
-      const frame = document.createElement('iframe')
-      frame.src = '${DOCUMENTS}key'
-      frame.onload = () => resolve(frame.contentWindow.postMessage('', '*'))
-      document.body.append(frame)
-    })`,
-  )
-  const closed = hasClosed(window)
-  window.close()
-  await closed
-})
-
 it('types into the field that has the focus, and says when there is none', async () => {
   await test.run(
     window,

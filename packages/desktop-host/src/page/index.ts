@@ -21,10 +21,7 @@ export function connectPage(): PageHost | null {
   const port = connectPort()
   swallowBrowserShortcuts(port !== null && desktopHostDeveloperTools)
   keepContextMenuToFields()
-  if (!port) {
-    hearOfClosingLate()
-    return null
-  }
+  if (!port) return null
 
   turnLinksIntoRequests((url) => port.note(HOST_CHANNELS.openRequest, url))
   reportAttention(port)
@@ -37,21 +34,6 @@ export function connectPage(): PageHost | null {
       document.documentElement.style.zoom = factor === 1 ? '' : String(factor)
     },
   }
-}
-
-/**
- * Before a window closes, the browser asks each frame that listens to "beforeunload", and waits for ever for one that is
- * busy. Frames can't keep a window open anyway, so they hear of its end when it comes.
- */
-function hearOfClosingLate() {
-  for (const method of ['addEventListener', 'removeEventListener'] as const) {
-    const original = window[method]
-    window[method] = function (this: unknown, type: string, ...rest: unknown[]) {
-      Reflect.apply(original, this, [type === 'beforeunload' ? 'pagehide' : type, ...rest])
-    }
-  }
-  const handler = Object.getOwnPropertyDescriptor(window, 'onpagehide')
-  if (handler) Object.defineProperty(window, 'onbeforeunload', handler)
 }
 
 function reportAttention(port: PagePort) {
