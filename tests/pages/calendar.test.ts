@@ -60,6 +60,14 @@ it('shows the details of an event below its day where there is no room beside it
   await expect.poll(() => details().boundingBox()).toMatchObject({ x: day?.x, width: day?.width })
 })
 
+it('brings those details into view where text is four times as large, and they begin outside the window', async () => {
+  await page.setViewportSize({ width: 320, height: 200 })
+  await view('Today')
+  await event(/Packaging photos/).click()
+  const close = page.getByRole('button', { name: 'Close event details' })
+  await expect.poll(async () => (await close.boundingBox())?.y).toBeLessThan(100)
+})
+
 it('leaves a narrow window to the days, with everything else behind a button', async () => {
   const usual = page.viewportSize() ?? expect.unreachable()
   await page.setViewportSize({ width: 900, height: 640 })

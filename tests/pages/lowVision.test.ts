@@ -63,15 +63,6 @@ it('shows what is chosen in place of its list where there is no room for both, a
   expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Maria L.')
 })
 
-it('brings the details of an event into view in a window where they begin below its edge', async () => {
-  const page = await enter('/calendar')
-  await page.setViewportSize({ width: 320, height: 200 })
-  await page.getByRole('button', { name: /^Third plug/ }).click()
-  const top = async () =>
-    (await page.getByRole('button', { name: 'Close event details' }).boundingBox())?.y
-  await expect.poll(top).toBeLessThan(100)
-})
-
 it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {
   const page = await enter('/settings?section=chat')
   await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })
