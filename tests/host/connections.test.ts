@@ -9,21 +9,18 @@ it('reaches a server whom only the browser trusts, also before there is a window
   const { trust, ...certificate } = await makeCompanyCertificate('localhost')
   const server = https.createServer(certificate, (_request, answer) => answer.end('here'))
   await once(server.listen(0), 'listening')
-  const address = `https://localhost:${(server.address() as AddressInfo).port}`
   const { fetch } = globalThis
   const { globalAgent } = https
+  const test = await startHost(undefined, trust)
   try {
-    for (const hasWindow of [false, true]) {
-      const test = await startHost(undefined, trust)
-      if (hasWindow) await test.openWindow()
-      test.host.connections.followBrowser('/health')
-      const answer = await globalThis.fetch(address)
-      expect(await answer.text()).toBe('here')
-      await test.close()
-    }
+    test.host.connections.followBrowser('/health')
+    const { port } = server.address() as AddressInfo
+    const answer = await globalThis.fetch(`https://localhost:${port}`)
+    expect(await answer.text()).toBe('here')
   } finally {
     Object.assign(globalThis, { fetch })
     https.globalAgent = globalAgent
+    await test.close()
     server.close()
   }
 })

@@ -9,10 +9,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { connect as connectSecurely } from 'node:tls'
 import type { Way } from './chromium/way'
 
-/**
- * How the browser gets to a server. Null when it doesn't trust that. Undefined while there is no browser, which is
- * started only for a server that has answered.
- */
+/** `findWay` of `chromium/way.ts`, where its answers are explained. */
 type FindWay = (origin: string, hasAnswered: boolean) => Promise<Way | null | undefined>
 type Open = (server: Server) => Promise<Socket>
 

@@ -145,12 +145,17 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
         let options: Promise<object> | null = null
         globalThis.fetch = async (input, init) => {
           // The first window doesn't wait for this, and nobody uses `node:https` before `fetch`.
-          options ??= import('./connections').then(({ connectLikeBrowser }) =>
-            connectLikeBrowser(
-              (origin, hasAnswered) => findWay(browser, origin + publicPath, hasAnswered),
-              join(app.dataDirectory(), 'proxies.json'),
-            ),
-          )
+          options ??= import('./connections')
+            .then(({ connectLikeBrowser }) =>
+              connectLikeBrowser(
+                (origin, hasAnswered) => findWay(browser, origin + publicPath, hasAnswered),
+                join(app.dataDirectory(), 'proxies.json'),
+              ),
+            )
+            .catch((error) => {
+              console.error('[desktop-host] requests only go out directly:', error)
+              return {}
+            })
           return fetch(input, { ...init, ...(await options) })
         }
       },

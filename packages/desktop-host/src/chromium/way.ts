@@ -52,7 +52,9 @@ async function follow(page: ProtocolSession, address: string): Promise<Way | nul
   if (errorText.includes('ERR_CERT')) return null
   // None when the server has sent the browser elsewhere.
   const { tableNames } = await page.send('Network.getCertificate', { origin })
-  const { remoteIPAddress: host, remotePort: port, securityState } = answers[0] ?? {}
+  // The page may still have been loading something else.
+  const answer = answers.find(({ url }) => url.startsWith(`${origin}/`))
+  const { remoteIPAddress: host, remotePort: port, securityState } = answer ?? {}
   if (!host || !port || securityState !== 'secure' || tableNames.length === 0) {
     throw new Error(`The browser does not get there either. ${errorText}`)
   }
