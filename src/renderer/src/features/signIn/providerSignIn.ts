@@ -50,7 +50,7 @@ export async function signInWithPopup(
     throw new SignInError(`Allow pop-ups for this Deployment to continue with ${label} sign-in.`)
   }
   try {
-    const { url, poll } = await provider.createUrl(transport, inviteKey?.trim().toUpperCase())
+    const { url, poll } = await provider.createUrl(transport, inviteKey)
     popup.show(url)
     const deadline = clock.now() + BROWSER_SIGN_IN_TIMEOUT_MS
     while (clock.now() < deadline) {

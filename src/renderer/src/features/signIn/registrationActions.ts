@@ -31,7 +31,7 @@ export function createRegistrationActions(
       email: state.registerEmail.trim().toLowerCase(),
       password: state.registerPassword,
       fullName: state.registerFullName.trim() || undefined,
-      inviteKey: inviteKeyOf(state) || undefined,
+      inviteKey: inviteKeyOf(state),
     }
   }
 
