@@ -1,5 +1,6 @@
 import { having, text, wholeNumber } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
+import { joinInDraft } from '@shared/text/withReturned'
 import type { Drafts, DraftState } from './createDrafts'
 
 /**
@@ -78,7 +79,7 @@ export function takeFromDraft(
   drafts.write(draft, withoutSent(drafts.textOf(draft), message.text))
   const taken = files.split('\n')
   const left = drafts.textOf(filesKeyOf(draft)).split('\n')
-  drafts.write(filesKeyOf(draft), left.filter((file) => file && !taken.includes(file)).join('\n\n'))
+  drafts.write(filesKeyOf(draft), joinInDraft(left.filter((file) => !taken.includes(file))))
   // At last: no window may take for a new message what still stands there.
   forgetSent(drafts, message)
 }

@@ -1,3 +1,4 @@
+import { joinInDraft } from '@shared/text/withReturned'
 import { UNCONFIRMED } from '@renderer/services/chatStream'
 import type { Drafts } from '@renderer/services/drafts/createDrafts'
 import {
@@ -64,8 +65,8 @@ function keepSentTexts(
 ) {
   const { signal } = connection.session
   const underWay = (now: ScopedChatSessionSnapshot) => sentTexts(now, now.steering)
-  const textOf = (sent: readonly SentText[]) => sent.map(({ text }) => text).join('\n\n')
-  const linesOf = (sent: readonly SentText[]) => sent.flatMap(({ files }) => files ?? []).join('\n')
+  const textOf = (sent: readonly SentText[]) => joinInDraft(sent.map(({ text }) => text))
+  const filesIn = (sent: readonly SentText[]) => joinInDraft(sent.map(({ files = '' }) => files))
 
   function settleDraft(isJustRead: boolean) {
     const { conversationId, messages, status } = store.getState()
@@ -86,7 +87,7 @@ function keepSentTexts(
     if (!hasNews || signal.aborted) return
     const [sent, was] = [underWay(now), underWay(before)]
     if (textOf(sent) !== textOf(was)) drafts.writeSent(key, textOf(sent))
-    if (linesOf(sent) !== linesOf(was)) drafts.writeSent(filesKeyOf(key), linesOf(sent))
+    if (filesIn(sent) !== filesIn(was)) drafts.writeSent(filesKeyOf(key), filesIn(sent))
     for (const each of sent)
       if (!was.some((other) => other.key === each.key)) keepSent(drafts, key, each)
     for (const each of was)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatAttachment } from '@renderer/services/loomwell/chatAttachment'
-import { chipOf, textOfFiles, textOfUploads, withKeptFiles } from './keptFiles'
+import { chipOf, cutOff, textOfFiles, withKeptFiles } from './keptFiles'
 
 const uploaded = (filename: string): ChatAttachment => ({
   kind: 'loomwell_document',
@@ -22,7 +22,7 @@ it('brings back the files of a lost message with those of the draft', () => {
 })
 
 it('names a file that was cut off when the program ended, until somebody removes it', () => {
-  const kept = textOfUploads([{ id: '1', filename: 'Offer.pdf', status: 'uploading' }])
+  const kept = textOfFiles(cutOff([{ id: '1', filename: 'Offer.pdf', status: 'uploading' }]))
   const files = withKeptFiles([], kept)
   expect(files).toMatchObject([{ filename: 'Offer.pdf', status: 'failed' }])
   expect(textOfFiles(files)).toBe(kept)

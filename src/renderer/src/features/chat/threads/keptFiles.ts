@@ -1,5 +1,6 @@
 import { having, oneOf, text } from '@shared/json/checks'
 import { parseJson } from '@shared/json/records'
+import { joinInDraft } from '@shared/text/withReturned'
 import type { ComposerAttachment } from '@renderer/features/transcript'
 import { type ChatAttachment, isChatAttachment } from '@renderer/services/loomwell/chatAttachment'
 
@@ -27,17 +28,15 @@ export const chipOf = (file: ChatAttachment): ComposerAttachment => ({
   backendAttachment: file,
 })
 
-/**
- * One line for each file that the deployment has by now, and for those of which only the name is left. Between them
- * stands the same as between a message that has come back and its draft: it would count as written by somebody else.
- */
+/** One line for each file that the deployment has by now, and for those of which only the name is left. */
 export const textOfFiles = (files: Files): string =>
-  files
-    .filter(({ status, isLost }) => status === 'ready' || isLost)
-    .map(({ id, filename, backendAttachment, promptContent, icon }) =>
-      JSON.stringify({ id, filename, backendAttachment, promptContent, icon }),
-    )
-    .join('\n\n')
+  joinInDraft(
+    files
+      .filter(({ status, isLost }) => status === 'ready' || isLost)
+      .map(({ id, filename, backendAttachment, promptContent, icon }) =>
+        JSON.stringify({ id, filename, backendAttachment, promptContent, icon }),
+      ),
+  )
 
 /** The kept files, and those of this window that are still on their way. */
 export function withKeptFiles(files: Files, kept = ''): Files {
@@ -55,7 +54,5 @@ export function withKeptFiles(files: Files, kept = ''): Files {
 }
 
 /** What is left of files that are still on their way if the program ends now. */
-export const textOfUploads = (files: Files): string =>
-  textOfFiles(
-    files.flatMap(({ id, filename, status }) => (status === 'uploading' ? lost(id, filename) : [])),
-  )
+export const cutOff = (files: Files): Files =>
+  files.flatMap(({ id, filename, status }) => (status === 'uploading' ? lost(id, filename) : []))

@@ -1,5 +1,5 @@
 import { oneOf } from '@shared/json/checks'
-import { withReturned } from '@shared/text/withReturned'
+import { joinInDraft, withReturned } from '@shared/text/withReturned'
 import type { StoreApi } from 'zustand/vanilla'
 import type { ApproveMode } from '@renderer/services/chatStream'
 import type { Drafts, DraftState } from '@renderer/services/drafts/createDrafts'
@@ -13,8 +13,8 @@ import {
   type SentText,
   sentNameOf,
 } from '@renderer/services/drafts/sentMessages'
-import { sentTexts, unacceptedFiles, unacceptedText } from './unacceptedMessages'
-import { chipOf, textOfFiles, textOfUploads, withKeptFiles } from './keptFiles'
+import { sentTexts, unacceptedMessages } from './unacceptedMessages'
+import { chipOf, cutOff, textOfFiles, withKeptFiles } from './keptFiles'
 import type { ChatThreadState } from './chatSessionTypes'
 import {
   conversationChatKey,
@@ -117,26 +117,18 @@ export const begunIn = (draftKey: string, texts: DraftState['texts']): Partial<C
 }
 
 /** What somebody else keeps is no business of the chat. */
-const keptQueueOf = ({ queuedMessages }: ChatThread) =>
-  queuedMessages.filter(({ delivery }) => !delivery?.isKeptBySender)
+const untakenIn = ({ messages, queuedMessages }: ChatThread) => [
+  ...unacceptedMessages(messages),
+  ...queuedMessages.filter(({ delivery }) => !delivery?.isKeptBySender),
+]
 
 const sentTextOf = (thread: ChatThread): string =>
-  [unacceptedText(thread.messages), ...keptQueueOf(thread).map(({ text }) => text)]
-    .filter(Boolean)
-    .join('\n\n')
+  joinInDraft(untakenIn(thread).map(({ text }) => text))
 
-const sentFilesOf = (thread: ChatThread): string =>
-  [
-    textOfFiles(
-      [
-        ...unacceptedFiles(thread.messages),
-        ...keptQueueOf(thread).flatMap(({ attachments }) => attachments),
-      ].map(chipOf),
-    ),
-    textOfUploads(thread.attachments),
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+const sentFilesOf = (thread: ChatThread): string => {
+  const sent = untakenIn(thread).flatMap(({ attachments = [] }) => attachments)
+  return textOfFiles([...sent.map(chipOf), ...cutOff(thread.attachments)])
+}
 
 /** What may come back as a draft: the texts of messages, and beside them their files. */
 const SENT = [

@@ -9,14 +9,6 @@ export const unacceptedMessages = (messages: Transcript): SentMessage[] =>
     message.kind === 'sent' && !message.isAccepted && !message.isKeptBySender ? message : [],
   )
 
-export const unacceptedText = (messages: Transcript): string =>
-  unacceptedMessages(messages)
-    .map(({ text }) => text)
-    .join('\n\n')
-
-export const unacceptedFiles = (messages: Transcript): ChatAttachment[] =>
-  unacceptedMessages(messages).flatMap(({ attachments }) => attachments ?? [])
-
 interface ChatWithSent {
   /** Null until the deployment has made the conversation. */
   conversationId: string | null
