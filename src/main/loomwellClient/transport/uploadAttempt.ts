@@ -84,6 +84,7 @@ export async function sendUploadOnce(upload: UploadAttempt): Promise<UploadAnswe
 function openRequest({ url, method, headers, mayConnectTo }: UploadAttempt, signal: AbortSignal) {
   const address = new URL(url)
   const { request: open } = address.protocol === 'https:' ? https : http
+  // Node.js makes an agent for this request alone, of the same class as the global one.
   const request = open(address, { method, headers, signal, agent: false })
   // Whoever waits for the answer hears of an error there; one that comes later concerns nobody.
   request.on('error', () => {})
