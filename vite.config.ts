@@ -20,33 +20,6 @@ export const define = {
   __RELEASE_KEY__: JSON.stringify(process.env.LOOMWELL_RELEASE_PUBLIC_KEY ?? ''),
 }
 
-/**
- * The page brings its first stylesheet along: a window that waits for one flashes white, whatever its
- * theme. The link stays, switched off: what is loaded later asks for that stylesheet unless it sees one.
- */
-const stylesInPage = (): Plugin => {
-  /** Several pages may bring the same one along. */
-  const taken = new Map<string, string>()
-  return {
-    name: 'styles-in-page',
-    apply: 'build',
-    transformIndexHtml: {
-      order: 'post',
-      handler: (html, { path, bundle = {} }) =>
-        html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, (link, file: string) => {
-          const styles = bundle[file]
-          if (styles?.type === 'asset') taken.set(file, String(styles.source))
-          // What a smaller page brings along may be loaded later by the program's own.
-          if (path === '/index.html') delete bundle[file]
-          const source = taken.get(file)
-          return source === undefined
-            ? link
-            : `<style>${source}</style>${link.replace('>', ' disabled>')}`
-        }),
-    },
-  }
-}
-
 /** The first screen waits for its typeface, which the browser would ask for only once the scripts have run. */
 const typefaceAhead = (): Plugin => ({
   name: 'typeface-ahead',
@@ -65,7 +38,7 @@ const typefaceAhead = (): Plugin => ({
 /** The user interface: the same files serve the program's windows and the web page of a deployment. */
 const pages: UserConfig = {
   root: at('src/renderer'),
-  plugins: [react(), stylesInPage(), typefaceAhead(), workspaceAhead()],
+  plugins: [react(), typefaceAhead(), workspaceAhead()],
   resolve: { alias },
   define,
   build: {

@@ -108,12 +108,16 @@ export const workspaceAhead = (): Plugin => ({
   transformIndexHtml: {
     order: 'post',
     handler(html, { path, bundle = {} }) {
-      if (path !== '/index.html') return []
+      if (path !== '/index.html') return html
       const files = [...scriptsOf(FIRST_SCREENS.workspace, bundle)].flatMap(
         ({ fileName, viteMetadata }) => [fileName, ...(viteMetadata?.importedCss ?? [])],
       )
-      const children = askForFiles(files.filter((file) => !html.includes(file)))
-      return [{ tag: 'script', children, injectTo: 'head' }]
+      const script = askForFiles(files.filter((file) => !html.includes(file)))
+      // Above the stylesheets, for which it would wait.
+      return html.replace(
+        '<script type="module"',
+        (next) => `<script>${script}</script>\n    ${next}`,
+      )
     },
   },
 })

@@ -179,6 +179,17 @@ it('shows every window in the theme that somebody chooses in one of them', async
   )
   expect(copied).toContain('background-color: rgb(255, 255, 255)')
   await other.waitForFunction('document.documentElement.dataset.theme === "dark"')
+
+  // Some gateways forbid the scripts and styles that stand in a page.
+  await other.route(other.url(), async (route) => {
+    const response = await route.fetch()
+    const headers = { ...response.headers(), 'content-security-policy': "default-src 'self'" }
+    await route.fulfill({ response, headers })
+  })
+  await other.reload()
+  await other.getByRole('button', { name: 'Switch to light mode' }).waitFor()
+  const ground = await other.evaluate('getComputedStyle(document.body).backgroundColor')
+  expect(ground).toBe('rgb(21, 22, 20)')
 })
 
 it.each(['/dashboard/%', '/dashboard/gone', '/100%'])('leads from %s to the chat', async (path) => {

@@ -7,11 +7,9 @@ const THEME_KEY = 'loomwell.theme'
 
 const parseTheme = (value: unknown): ThemeMode => (value === 'dark' ? 'dark' : 'light')
 
-/** The window's theme. The page has it already from the start: `index.html` sets it before the first paint. */
+/** The window's theme. `index.html` sets it before the first paint, unless a gateway forbids scripts in pages. */
 export function useTheme() {
-  const [themeMode, setThemeMode] = useState(() =>
-    parseTheme(document.documentElement.dataset.theme),
-  )
+  const [themeMode, setThemeMode] = useState(() => parseTheme(localValues.readText(THEME_KEY)))
   useEffect(() => {
     document.documentElement.dataset.theme = themeMode
   }, [themeMode])
