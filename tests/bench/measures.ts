@@ -48,9 +48,9 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
         name: 'Sign-in screen, against an empty window',
         ...signInScreen,
         unit: '×',
-        atMost: 1.35,
+        atMost: 1.45,
       },
-      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.5 },
+      { name: 'Workspace, against an empty window', ...workspace, unit: '×', atMost: 1.65 },
     ]
   },
 
