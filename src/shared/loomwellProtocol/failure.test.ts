@@ -113,6 +113,11 @@ it('takes the page of a proxy that wants people to sign in for no answer of the 
   }
 })
 
+it('takes no record for gone because a gateway finds no deployment for now', () => {
+  for (const text of ['404 page not found\n', '<h1>404 Not Found</h1>'])
+    expect(parseLoomwellFailure(404, text)).toMatchObject({ code: 'backend_error', status: 503 })
+})
+
 it('puts the code before a message that the deployment worded', () => {
   const failure = { code: 'not_found', message: 'Gone', status: 404 }
   expect(prefixedFailureMessage({ ...failure, verbatim: false })).toBe('not_found: Gone')

@@ -51,6 +51,8 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   const body = parseJson(raw)
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
   if (raw && body === undefined) {
+    // What a gateway answers while it finds no deployment, for instance because that is being updated: nothing is gone.
+    if (status === 404) return parseLoomwellFailure(503, text)
     const failure = { message: wordStatus(status), detail: detailOfStrayPage(raw), verbatim: false }
     return failure.detail && NETWORK_SIGN_IN.includes(status)
       ? { ...failure, code: 'backend_error', status: 0 }

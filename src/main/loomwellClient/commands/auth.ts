@@ -21,7 +21,10 @@ const health: CommandHandler = async (args, { clock = systemClock, ...context })
     args.baseUrl === undefined ? context.baseUrl : serverApiBaseUrl(String(args.baseUrl))
   const ask = async (signal: AbortSignal) => {
     const response = await fetch(`${baseUrl}/health`, { signal })
-    return response.ok ? readText(response, MAX_UNASKED_BYTES) : parseResponseError(response)
+    if (response.ok) return readText(response, MAX_UNASKED_BYTES)
+    const { code, message, detail } = await parseResponseError(response)
+    // Whatever answers at a mistyped address, people read its own status.
+    return new LoomwellClientError(code, message, response.status, detail)
   }
   const answer = await withTimeLimit(clock, DEFAULT_TIMEOUT_MS, ask).catch((failure: unknown) => {
     if (isOverdue(failure)) throw requestTimedOut()

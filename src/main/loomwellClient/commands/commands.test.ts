@@ -301,6 +301,13 @@ it.each([
   await expect(run('loomwell_health', {})).rejects.toThrow(message)
 })
 
+it('tells with which status a web site answers that is no deployment', async () => {
+  for (const status of [403, 404]) {
+    answer = (response) => response.writeHead(status).end('<h1>Not here</h1>')
+    await expect(run('loomwell_health', {})).rejects.toMatchObject({ status })
+  }
+})
+
 it('asks the capabilities of the deployment that the window means', async () => {
   await run('loomwell_deployment_capabilities', { baseUrl: server.origin })
   expect(seen()).toEqual(['GET /v1/deployment/capabilities'])
