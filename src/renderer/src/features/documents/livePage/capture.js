@@ -12,8 +12,9 @@
   /** Copied from an answer of an agent. */
   const REFERENCE = /^loomwell-image:\s*[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i
 
-  /** What browser extensions write on elements. With "false", pages ask them to stay away. */
-  const MARKS = [
+  /** What grammar checkers and other extensions of the browser write into pages. */
+  const FOREIGN_ELEMENT = /^(?:grammarly-|lt-(?:highlighter|toolbar)$)/
+  const FOREIGN_ATTRIBUTES = [
     'data-gramm',
     'data-gramm_editor',
     'data-gramm_id',
@@ -24,13 +25,10 @@
     'data-ms-editor',
     'bis_skin_checked',
   ]
-  const MARKED = MARKS.map((mark) => `[${mark}]`).join()
-  const OF_EXTENSIONS = /^(?:grammarly-|lt-(?:highlighter|toolbar)$)/
 
   let root = null
-  /** The page as it was stored, with its scripts. */
-  let source = ''
-  let stored = new WeakSet()
+  /** Whether the page itself says where to check spelling. Grammar checkers turn that of the browser off. */
+  let setsSpellcheck = false
   let before = ''
   let posted = ''
   let isReportPlanned = false
@@ -71,31 +69,16 @@
           Array.prototype.indexOf.call(element.parentElement.children, element)
         ]
 
-  /**
-   * An element that no script of the page has made, as far as can be told: the page never names it, and it shows
-   * nothing but what an extension draws in it, beside or in a place to write.
-   */
-  function isForeign(element) {
-    const { localName, nextElementSibling, parentElement, previousElementSibling } = element
-    if (stored.has(element)) return false
-    if (OF_EXTENSIONS.test(localName)) return true
-    if (element.hasChildNodes() || source.includes(localName)) return false
-    return (
-      !parentElement.closest(':not(:defined)') &&
-      [parentElement, previousElementSibling, nextElementSibling].some(isField)
-    )
-  }
-
-  /** Grammar checkers and the like write into the page, too. */
   function leaveOutForeign(copy) {
-    const foreign = [...root.querySelectorAll(':not(:defined)')].filter(isForeign)
-    for (const copied of foreign.map((element) => copyOf(element, copy))) copied.remove()
-    const all = (selector) => [copy, ...copy.querySelectorAll(selector)]
-    for (const element of all(MARKED))
-      for (const mark of MARKS)
-        if (element.getAttribute(mark) !== 'false') element.removeAttribute(mark)
-    if (source.includes('spellcheck')) return
-    for (const element of all('[spellcheck]')) element.removeAttribute('spellcheck')
+    for (const element of copy.querySelectorAll(':not(:defined)'))
+      if (FOREIGN_ELEMENT.test(element.localName)) element.remove()
+    const having = (name) => [copy, ...copy.querySelectorAll(`[${name}]`)]
+    for (const name of FOREIGN_ATTRIBUTES)
+      for (const element of having(name))
+        // With "false", pages ask the checkers to stay away.
+        if (element.getAttribute(name) !== 'false') element.removeAttribute(name)
+    if (setsSpellcheck) return
+    for (const element of having('spellcheck')) element.removeAttribute('spellcheck')
   }
 
   const inert = document.implementation.createHTMLDocument('')
@@ -264,8 +247,7 @@
     post('lw:start')
     root = document.querySelector('[data-sync-root]')
     if (!root) return post('lw:not-capturable')
-    source = document.documentElement.outerHTML.toLowerCase()
-    stored = new WeakSet(root.querySelectorAll(':not(:defined)'))
+    setsSpellcheck = /spellcheck/i.test(document.documentElement.outerHTML)
     before = read()
     new MutationObserver(onChanges).observe(root, {
       subtree: true,
