@@ -386,6 +386,13 @@ describe('an edited document', () => {
     expect(text()).toBe(left)
   })
 
+  it('keeps two lists apart when somebody types in one of them', () => {
+    const { editor, text } = open('* a\n\n+ b\n')
+    putCaretAfter(editor, 'b')
+    type(editor, '!')
+    expect(text()).toBe('* a\n\n+ b!\n')
+  })
+
   it('joins two lists when nothing is left between them', () => {
     const { editor, text } = open('- a\n\nbetween\n\n- b\n')
     putCaretAfter(editor, 'between')

@@ -1,23 +1,30 @@
-import { Extension } from '@tiptap/core'
+import { combineTransactionSteps, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
+import type { Transform } from '@tiptap/pm/transform'
+import { isTakenIn } from './isTakenIn'
 
-const isListPair = (first: Node, second: Node) =>
-  first.type === second.type && first.type.name.endsWith('List')
+const isListPair = (first: Node | null, second: Node | null) =>
+  first !== null && first.type === second?.type && first.type.name.endsWith('List')
 
 /** Lists that became neighbours read as one in Markdown. Those that stood side by side before stay apart. */
-export function joinNeighbouringLists(change: Transaction, before: Node): Transaction {
-  const wereNeighbours = (first: Node, second: Node) =>
-    before.children.some((node, at) => node === first && before.maybeChild(at + 1) === second)
-  let end = change.doc.content.size
-  for (let at = change.doc.childCount - 1; at > 0; at -= 1) {
-    const [first, second] = [change.doc.child(at - 1), change.doc.child(at)]
-    end -= second.nodeSize
-    if (!isListPair(first, second) || wereNeighbours(first, second)) continue
-    change.join(end)
-    // The next block counted is both in one, without the end of the first and the start of the second.
-    end += second.nodeSize - 2
+export function joinNeighbouringLists(
+  change: Transaction,
+  { before, mapping }: Transform,
+): Transaction {
+  const toBefore = mapping.invert()
+  const wereNeighbours = (place: number) => {
+    const [start, end] = [toBefore.map(place, -1), toBefore.map(place, 1)]
+    const { nodeBefore, nodeAfter } = before.resolve(start)
+    return start === end && isListPair(nodeBefore, nodeAfter)
   }
+  const joints: number[] = []
+  change.doc.forEach((list, place, at) => {
+    if (isListPair(change.doc.maybeChild(at - 1), list) && !wereNeighbours(place)) {
+      joints.push(place)
+    }
+  })
+  for (const place of joints.toReversed()) change.join(place)
   return change
 }
 
@@ -26,11 +33,11 @@ export const JoinLists = Extension.create({
   name: 'joinLists',
   addProseMirrorPlugins: () => [
     new Plugin({
-      appendTransaction(transactions, before, { doc, tr }) {
-        // Fewer blocks than before, or as many in another order.
-        const hasMoved = transactions.some(({ docChanged }) => docChanged)
-        if (!hasMoved || doc.childCount > before.doc.childCount) return null
-        const change = joinNeighbouringLists(tr, before.doc)
+      appendTransaction(transactions, { doc: before }, { doc, tr }) {
+        const isEdited = transactions.some((each) => each.docChanged && !isTakenIn(each))
+        // New lists stay as they came.
+        if (!isEdited || doc.childCount > before.childCount) return null
+        const change = joinNeighbouringLists(tr, combineTransactionSteps(before, [...transactions]))
         return change.docChanged ? change : null
       },
     }),

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
-import { isHistoryTransaction } from '@tiptap/pm/history'
 import type { Mark, Node } from '@tiptap/pm/model'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
+import { isTakenIn } from './isTakenIn'
 import { bareAddressesIn } from './markdown/bareAddresses'
 
 /**
@@ -45,10 +45,6 @@ function changesIn({ mapping, docs }: Transaction): Change[] {
   }
   return changes
 }
-
-/** Undone, or changed by somebody else: it is as it was stored. */
-const isTakenIn = (change: Transaction) =>
-  isHistoryTransaction(change) || change.getMeta('addToHistory') === false
 
 const linkOf = ({ marks }: Node): Mark | undefined => marks.find(({ type }) => type.name === 'link')
 

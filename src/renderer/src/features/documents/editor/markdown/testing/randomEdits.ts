@@ -104,7 +104,7 @@ export function editAtRandom(
       pick,
       lines,
     })
-    if (kind === 'removal' || kind === 'move') joinNeighbouringLists(change, document)
+    if (kind === 'removal' || kind === 'move') joinNeighbouringLists(change, change)
     change.doc.check()
     return change.docChanged ? change.doc : undefined
   } catch (error) {
