@@ -393,6 +393,13 @@ describe('an edited document', () => {
     expect(text()).toBe('* a\n\n+ b!\n')
   })
 
+  it('keeps indented code apart from a list when nothing is left between them', () => {
+    const { editor, text } = open('- a\n\nbetween\n\n    code\n')
+    putCaretAfter(editor, 'between')
+    editor.commands.deleteNode('paragraph')
+    expect(text()).toBe('- a\n\n```\ncode\n```\n')
+  })
+
   it('joins two lists when nothing is left between them', () => {
     const { editor, text } = open('- a\n\nbetween\n\n- b\n')
     putCaretAfter(editor, 'between')

@@ -67,21 +67,24 @@ function compose(composition: Composition): Written {
   }
   for (const change of changesBetween(read, nodes, { isSame }) ?? []) {
     keep(change.from)
-    let stretch = writeOnce(stretchOf(change, composition))
-    done = change.to
-    if (!stretch.isExact && done < blocks.length) {
-      // Below a list, what is indented would belong to it: the next block is written anew, too.
-      const wider = { ...change, to: done + 1, newTo: change.newTo + 1 }
-      const whole = writeOnce(stretchOf(wider, composition))
-      if (whole.isExact) [stretch, done] = [whole, wider.to]
-    }
+    const stretch = writeChange(change, composition)
     pieces.push(stretch.text)
     gap = stretch.after
     isExact &&= stretch.isExact
+    done = stretch.end
   }
   keep(blocks.length)
   pieces.push(gap ?? tail)
   return { text: pieces.join(''), isExact }
+}
+
+/** Below a list, what is indented would belong to it: then the next block is written anew, too. */
+function writeChange(change: Change, composition: Composition) {
+  const stretch = { ...writeOnce(stretchOf(change, composition)), end: change.to }
+  if (stretch.isExact || change.to === composition.blocks.length) return stretch
+  const wider = { ...change, to: change.to + 1, newTo: change.newTo + 1 }
+  const whole = writeOnce(stretchOf(wider, composition))
+  return whole.isExact ? { ...whole, end: wider.to } : stretch
 }
 
 /** Neighbouring blocks that changed, with what stands around them. */
@@ -215,7 +218,7 @@ function itemsOf(piece: Node, list: Node): readonly Node[] {
   return piece.children.map(withWrittenBox)
 }
 
-/** Nothing is left here: one gap stays, the first that keeps the neighbours apart. Else a comment does. */
+/** Nothing is left here: one gap stays, the first that keeps the neighbours apart. If none does, a comment can. */
 function closeGap(stretch: Stretch): WrittenStretch {
   const { was, previous, next, gapBefore, gapAfter, tail, reading } = stretch
   const closed = (after: string) => ({ text: '', after, isExact: true })
@@ -227,7 +230,8 @@ function closeGap(stretch: Stretch): WrittenStretch {
   const gap = [gapAfter, gapBefore, wide].find(
     (between) => meaningOfText(previous.source + between + next.source, stretch) === shown,
   )
-  return closed(gap ?? `${wide}<!-- -->${wide}`)
+  if (gap !== undefined) return closed(gap)
+  return { text: '', after: `${wide}<!-- -->${wide}`, isExact: false }
 }
 
 /** A list of which only some items changed. */
