@@ -121,8 +121,15 @@ describe('the dialect', () => {
   })
 
   it('opens nothing where a link leads nowhere', () => {
-    const { getByText } = render(<MarkdownMessage text="[a](./a.md) [b](https://b.example)" />)
-    expect(['a', 'b'].map((name) => fireEvent.click(getByText(name)))).toEqual([false, true])
+    const text = '[a](./a.md) [b](https://b.example)'
+    const { container, getByText } = render(<MarkdownMessage text={text} />)
+    const opened: string[] = []
+    container.addEventListener('click', (event) => {
+      if (!event.defaultPrevented) opened.push(String(event.target))
+      event.preventDefault()
+    })
+    for (const name of ['a', 'b']) fireEvent.click(getByText(name))
+    expect(opened).toEqual(['https://b.example/'])
   })
 
   it('breaks lines in quotes', () => {
