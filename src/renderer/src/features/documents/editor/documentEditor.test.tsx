@@ -400,6 +400,13 @@ describe('an edited document', () => {
     expect(text()).toBe('- a\n\n```\ncode\n```\n')
   })
 
+  it('keeps what a link needs when the quote is deleted that defines it', () => {
+    const { editor, text } = open('See [Straße].\n\n> [STRASSE]: x\n')
+    const { doc, tr } = editor.state
+    editor.view.dispatch(tr.delete(doc.child(0).nodeSize, doc.content.size))
+    expect(text()).toBe('See [Straße].\n\n[STRASSE]: x\n')
+  })
+
   it('joins two lists when nothing is left between them', () => {
     const { editor, text } = open('- a\n\nbetween\n\n- b\n')
     putCaretAfter(editor, 'between')

@@ -1,14 +1,14 @@
 import type { Mark, Node, Schema } from '@tiptap/pm/model'
 import type { List, Nodes, Parents, PhrasingContent, Table } from 'mdast'
 import { readHtmlTable } from './htmlTables'
-import { endOf, indentedStart, startOf } from './parseMarkdown'
+import { type Definitions, endOf, indentedStart, labelOf, startOf } from './parseMarkdown'
 import { withWrittenBox } from './taskBoxes'
 
 /** What a text and its definitions tell whoever reads one of its blocks. */
 export interface ReadingContext {
   text: string
   schema: Schema
-  links: ReadonlyMap<string, { href: string; title: string | null }>
+  definitions: Definitions
   /** Line ends within quotes are drawn as breaks. */
   isQuoted: boolean
   /** A cell has one line only, and a tag for each further one. */
@@ -133,7 +133,7 @@ function inlineNodes(
   context: ReadingContext,
   marks: readonly Mark[] = [],
 ): Node[] {
-  const { schema, text, links } = context
+  const { schema, text, definitions } = context
   const underlined = underlinedPart(children, schema)
   if (underlined) {
     const [start, end] = underlined
@@ -171,9 +171,9 @@ function inlineNodes(
         if (child.children.length === 0) break
         return nested(child.children, 'link', { href: child.url, title: child.title ?? null })
       case 'linkReference': {
-        const link = links.get(child.identifier)
-        if (child.children.length === 0 || !link) break
-        return nested(child.children, 'link', link)
+        const link = definitions.get(labelOf(child))?.node
+        if (child.children.length === 0 || link?.type !== 'definition') break
+        return nested(child.children, 'link', { href: link.url, title: link.title ?? null })
       }
     }
     const source = text.slice(startOf(child), endOf(child))

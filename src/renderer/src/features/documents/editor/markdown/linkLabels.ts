@@ -1,3 +1,4 @@
+import { normalizeIdentifier } from 'micromark-util-normalize-identifier'
 import type { Reading } from './readMarkdown'
 
 /** A link that is its own label: `[plan][]`, or `[plan]` alone. */
@@ -10,7 +11,7 @@ const OWN_LABEL = /(?<![!\]\\])\[([^[\]^][^[\]]*)\](?:\[\])?(?![[(:])/g
 export function withLabels(source: string, { definitions }: Pick<Reading, 'definitions'>) {
   const written = new Map<string, string>()
   const text = source.replace(OWN_LABEL, (link, label: string) => {
-    if (!definitions.has(label.trim().replace(/\s+/g, ' ').toLowerCase())) return link
+    if (!definitions.has(normalizeIdentifier(label))) return link
     const full = `[${label}][${label}]`
     written.set(full, link)
     return full

@@ -1,7 +1,16 @@
-import type { Definition, FootnoteDefinition, Html, Nodes, RootContent } from 'mdast'
+import type {
+  Definition,
+  FootnoteDefinition,
+  Html,
+  ImageReference,
+  LinkReference,
+  Nodes,
+  RootContent,
+} from 'mdast'
 import { fromMarkdown } from 'mdast-util-from-markdown'
 import { gfmFromMarkdown } from 'mdast-util-gfm'
 import { gfm } from 'micromark-extension-gfm'
+import { normalizeIdentifier } from 'micromark-util-normalize-identifier'
 
 const OPTIONS = {
   // The read view strikes only what stands between two tildes.
@@ -10,42 +19,45 @@ const OPTIONS = {
   mdastExtensions: gfmFromMarkdown().map((extension) => ({ ...extension, transforms: [] })),
 }
 
+type Extension = ReturnType<typeof gfm>
+
 /** Nobody types this sign. It stands for the bar of a wiki link, which would end the cell of a table. */
 const BAR = '\u2999'
 const CODE_OR_WIKI_LINK = /(`+)(?!`)[^\n]*?[^`\n]\1(?!`)|\[\[[^\]\n]*\]\]/g
 
-/** Labels of links as the parser compares them, and of footnotes, which begin with "^". */
-type Labels = ReadonlySet<string>
-
-/** Tells the parser before the first line of a piece what the rest of the text defines. */
-function knowing(labels: Labels): ReturnType<typeof gfm> {
-  let isTold = false
-  return {
-    document: {
-      null: {
-        tokenize(_effects, _ok, goOn) {
-          const { parser } = this
-          if (!isTold) {
-            const isNote = (label: string) => label.startsWith('^')
-            parser.defined = [...labels].filter((label) => !isNote(label))
-            parser.gfmFootnotes = [...labels].filter(isNote).map((label) => label.slice(1))
-          }
-          isTold = true
-          return goOn
-        },
-      },
-    },
-  }
+/** A link definition or a footnote, with the text that it was read from. */
+export interface WrittenDefinition {
+  readonly node: Definition | FootnoteDefinition
+  readonly source: string
 }
 
-function parse(text: string, labels: Labels): RootContent[] {
+/** What a text defines, by labels as the parser compares them. Those of footnotes begin with "^". */
+export type Definitions = ReadonlyMap<string, WrittenDefinition>
+
+/** Tells the parser on each line what other parts of the text define, before it looks for a footnote. */
+function knowing(labels: readonly string[]): Extension {
+  // Without a blank, it is always a footnote.
+  const isNote = (label: string) => /^\^\S+$/.test(label)
+  const defined = labels.filter((label) => !isNote(label))
+  const gfmFootnotes = labels.filter(isNote).map((label) => label.slice(1))
+  const tell: NonNullable<Extension['document']>[string] = {
+    tokenize(_effects, _ok, goOn) {
+      Object.assign(this.parser, { defined, gfmFootnotes })
+      return goOn
+    },
+  }
+  return { document: { ['['.charCodeAt(0)]: tell, null: tell } }
+}
+
+function parse(text: string, labels: readonly string[]): RootContent[] {
   const guarded = text.includes(BAR)
     ? text
     : text.replace(CODE_OR_WIKI_LINK, (found) =>
         found.startsWith('[') ? found.replace(/(?<!\\)\|/g, BAR) : found,
       )
-  const extensions = [...OPTIONS.extensions, ...(labels.size > 0 ? [knowing(labels)] : [])]
-  const { children } = fromMarkdown(guarded, { ...OPTIONS, extensions })
+  const extensions = [...OPTIONS.extensions, ...(labels.length > 0 ? [knowing(labels)] : [])]
+  // The parser takes a byte-order mark away without counting it: this one, and none of the text.
+  const { children } = fromMarkdown(`\uFEFF${guarded}`, { ...OPTIONS, extensions })
   if (guarded !== text) children.forEach(restoreBars)
   children.forEach(leaveDefinitions)
   return children
@@ -69,61 +81,35 @@ function restoreBars(node: Nodes): void {
 /** A text as far as its blocks have been read. */
 interface Parsing {
   readonly text: string
-  /** In characters. */
-  readonly pieceSize: number
   readonly blocks: RootContent[]
   /** Where the first block begins that is still to be read. */
   end: number
-  /** What the blocks define that have been read. */
-  readonly defined: Set<string>
-  /** What the whole text defines, which changes how each block reads. */
-  readonly labels: Labels
-  /** Nobody knows before the end whether a line defines something. If it is otherwise, all is read once more. */
-  readonly isGuess: boolean
+  /** What was known before, and what the blocks define that have been read. */
+  readonly definitions: Map<string, WrittenDefinition>
+  /** What the whole text defines, which changes how each block reads: a guess, until all has been read once. */
+  readonly labels: readonly string[]
+}
+
+const NO_DEFINITIONS: Definitions = new Map()
+
+function begin(text: string, known = NO_DEFINITIONS): Parsing {
+  const labels = [...new Set([...known.keys(), ...guessLabels(text)])]
+  return { text, blocks: [], end: 0, definitions: new Map(known), labels }
 }
 
 /** A footnote, or a label with nothing but an address and its title. "[Ines]: call them back" defines nothing. */
 const DEFINITION =
-  /^(?:[ \t>]|[-+*][ \t]|\d+[.)][ \t])*\[(?:(\^(?:\\.|[^\]\\\n])+)\]:|((?:\\.|[^\]\\\n])+)\]:\s*(?:<[^>\n]*>|[^\s<]\S*)[ \t]*(?:$|["'(]))/gm
+  /^[ \t>*+\d.)-]*\[(?:(\^[^\]\s]+)\]:|((?:\\.|[^\]\\\n])+)\]:\s*(?:<[^>\n]*>|[^\s<]\S*)[ \t]*(?:$|["'(]))/gm
 
-const plainLabel = (label: string): string =>
-  label.replace(/\s+/g, ' ').trim().toLowerCase().toUpperCase()
+const guessLabels = (text: string): string[] =>
+  text.includes(']:')
+    ? Array.from(text.matchAll(DEFINITION), ([, note, link]) =>
+        normalizeIdentifier(note ?? link ?? ''),
+      )
+    : []
 
-const guessLabels = (text: string): Labels =>
-  new Set(
-    text.includes(']:')
-      ? Array.from(text.matchAll(DEFINITION), ([, note, link]) => plainLabel(note ?? link ?? ''))
-      : [],
-  )
-
-/** Read within a few milliseconds. */
+/** In characters: read within a few milliseconds. */
 const PIECE_SIZE = 4000
-
-function begin(text: string, pieceSize = PIECE_SIZE, known?: Labels): Parsing {
-  // A short text is read in one piece, which finds its definitions by itself.
-  const isGuess = !known && text.length > pieceSize
-  const labels = known ?? (isGuess ? guessLabels(text) : new Set())
-  return { text, pieceSize, blocks: [], end: 0, defined: new Set(), labels, isGuess }
-}
-
-function addLabels(node: Nodes, labels: Set<string>): void {
-  if (isDefinition(node)) {
-    labels.add((node.type === 'definition' ? '' : '^') + plainLabel(node.identifier))
-  }
-  if ('children' in node) for (const child of node.children) addLabels(child, labels)
-}
-
-const isSame = (one: Labels, other: Labels): boolean =>
-  one.size === other.size && [...one].every((label) => other.has(label))
-
-/**
- * Takes the block away with which the next piece begins. The title of a definition may stand below it, and what
- * follows it without an empty line reads otherwise on its own.
- */
-function takeOpen(blocks: RootContent[]): RootContent | undefined {
-  const last = blocks.pop()
-  return blocks.at(-1)?.type === 'definition' ? blocks.pop() : last
-}
 
 /** Some texts take minutes. Nobody has to wait for that who only reads them. */
 const PATIENCE_MS = 100
@@ -132,11 +118,10 @@ const PATIENCE_MS = 100
  * Reads the next blocks. The last one of a piece may go on behind it, so that the next piece begins with it. Returns
  * false when it is not worth the time to read them ahead.
  */
-function parseNext(parsing: Parsing, isAhead = false): boolean {
+function parseNext(parsing: Parsing, pieceSize = PIECE_SIZE, isAhead = false): boolean {
   const begun = performance.now()
-  const { text, blocks, end: start, defined, labels } = parsing
-  let size = parsing.pieceSize
-  for (;;) {
+  const { text, blocks, end: start, definitions, labels } = parsing
+  for (let size = pieceSize; ; size *= 2) {
     const lineEnd = text.indexOf('\n', start + size)
     const isLast = lineEnd < 0
     const piece = text.slice(start, isLast ? undefined : lineEnd + 1)
@@ -144,21 +129,37 @@ function parseNext(parsing: Parsing, isAhead = false): boolean {
     if (isAhead && isSlow) return false
     const found = parse(piece, labels)
     const open = isLast ? undefined : takeOpen(found)
-    if (isLast || (open && found.length > 0)) {
-      parsing.end = open ? start + indentedStart(piece, open) : text.length
-      for (const block of found) {
-        if (start > 0) moveBy(start, block)
-        blocks.push(block)
-        if (piece.includes(']:')) addLabels(block, defined)
-      }
-      if (isLast && parsing.isGuess && !isSame(labels, defined)) {
-        Object.assign(parsing, begin(text, parsing.pieceSize, defined))
-      }
-      return true
+    if (found.length === 0 && !isLast) continue
+    for (const block of found) {
+      if (start > 0) moveBy(start, block)
+      blocks.push(block)
+      if (piece.includes(']:')) addDefinitions(block, text, definitions)
     }
-    size *= 2
+    parsing.end = open ? start + indentedStart(piece, open) : text.length
+    if (isLast && !isSame(labels, definitions)) {
+      Object.assign(parsing, { blocks: [], end: 0, labels: [...definitions.keys()] })
+    }
+    return true
   }
 }
+
+/** Takes the block away with which the next piece begins, with the definitions above it: it may be a title of theirs. */
+function takeOpen(blocks: RootContent[]): RootContent | undefined {
+  let open = blocks.pop()
+  while (blocks.at(-1)?.type === 'definition') open = blocks.pop()
+  return open
+}
+
+function addDefinitions(node: Nodes, text: string, all: Map<string, WrittenDefinition>): void {
+  // Of several, the first one counts.
+  if (isDefinition(node) && !all.has(labelOf(node))) {
+    all.set(labelOf(node), { node, source: text.slice(startOf(node), endOf(node)) })
+  }
+  if ('children' in node) for (const child of node.children) addDefinitions(child, text, all)
+}
+
+const isSame = (labels: readonly string[], definitions: Definitions): boolean =>
+  labels.length === definitions.size && labels.every((label) => definitions.has(label))
 
 function moveBy(distance: number, node: Nodes): void {
   const { position } = node
@@ -178,22 +179,36 @@ let ahead = begin('')
 export function parseAhead(text: string): boolean {
   if (ahead.text !== text) ahead = begin(text)
   if (ahead.end === text.length) return false
-  return parseNext(ahead, true) && ahead.end < text.length
+  return parseNext(ahead, PIECE_SIZE, true) && ahead.end < text.length
 }
 
 export function forgetAhead(): void {
   ahead = begin('')
 }
 
-/** The blocks of a text, with their exact places in it. */
-export function parseBlocks(text: string, pieceSize = PIECE_SIZE): RootContent[] {
-  const isAhead = ahead.text === text && ahead.pieceSize === pieceSize
-  const parsing = isAhead ? ahead : begin(text, pieceSize)
-  while (parsing.end < text.length) parseNext(parsing)
-  return joinDivs(parsing.blocks, text)
+interface ParseOptions {
+  /** What the text defines that this one is a part of. */
+  known?: Definitions
+  /** In characters. */
+  pieceSize?: number
 }
 
-export const isDefinition = (node: Nodes): node is Definition | FootnoteDefinition =>
+/** The blocks of a text with their exact places in it, and all that is defined for them. */
+export function parseMarkdown(text: string, { known, pieceSize }: ParseOptions = {}) {
+  const parsing = ahead.text === text && !known ? ahead : begin(text, known)
+  while (parsing.end < text.length) parseNext(parsing, pieceSize)
+  const definitions: Definitions = parsing.definitions
+  return { blocks: joinDivs(parsing.blocks, text), definitions }
+}
+
+/** A label as the parser compares it. Those of footnotes begin with "^". */
+export const labelOf = ({
+  type,
+  identifier,
+}: Definition | FootnoteDefinition | LinkReference | ImageReference): string =>
+  (type.startsWith('footnote') ? '^' : '') + normalizeIdentifier(identifier)
+
+const isDefinition = (node: Nodes): node is Definition | FootnoteDefinition =>
   node.type === 'definition' || node.type === 'footnoteDefinition'
 
 export const startOf = (node: Nodes): number => node.position?.start.offset ?? 0

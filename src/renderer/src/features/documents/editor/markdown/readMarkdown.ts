@@ -1,9 +1,9 @@
 import type { Node, Schema } from '@tiptap/pm/model'
 import type { Nodes } from 'mdast'
 import { isTangled } from '@renderer/features/markdown'
-import { blockNode, type ReadingContext } from './blockNodes'
+import { blockNode } from './blockNodes'
 import { lengthOfHead } from './frontMatter'
-import { endOf, indentedStart, isDefinition, parseBlocks, startOf } from './parseMarkdown'
+import { type Definitions, endOf, indentedStart, parseMarkdown } from './parseMarkdown'
 
 /** A block of a document with the text that it was read from. */
 export interface Block {
@@ -21,8 +21,7 @@ export interface Reading {
   readonly head: string
   readonly blocks: readonly Block[]
   readonly tail: string
-  /** The sources of link definitions by their labels; those of footnotes begin with "^". */
-  readonly definitions: ReadonlyMap<string, string>
+  readonly definitions: Definitions
   readonly eol: '\n' | '\r\n'
 }
 
@@ -30,16 +29,10 @@ export function readMarkdown(text: string, schema: Schema): Reading {
   const head = text.slice(0, lengthOfHead(text))
   const body = text.slice(head.length)
   if (isTangled(body)) return readAsOne(head, body, schema)
-  const parsed = parseBlocks(body)
-  const context = contextOf(body, parsed, schema)
-  const definitions = new Map<string, string>()
-  for (const definition of parsed.filter(isDefinition)) {
-    const label = (definition.type === 'definition' ? '' : '^') + definition.identifier
-    // Of several, the first one counts.
-    if (definitions.has(label)) continue
-    definitions.set(label, body.slice(indentedStart(body, definition), endOf(definition)))
-  }
-  const { pieces, end } = cut(body, parsed)
+  const parsed = parseMarkdown(body)
+  const { definitions } = parsed
+  const context = { text: body, schema, definitions, isQuoted: false }
+  const { pieces, end } = cut(body, parsed.blocks)
   const blocks = pieces.map(({ from, ...piece }) => {
     const node = blockNode(from, context)
     const isList = from.type === 'list' && from.children.length === node.childCount
@@ -76,36 +69,8 @@ function cut<Piece extends Nodes>(text: string, nodes: readonly Piece[], start =
   return { pieces, end }
 }
 
-function contextOf(text: string, blocks: readonly Nodes[], schema: Schema): ReadingContext {
-  const links: Map<string, { href: string; title: string | null }> = new Map()
-  for (const block of blocks) {
-    if (block.type === 'definition' && !links.has(block.identifier)) {
-      links.set(block.identifier, { href: block.url, title: block.title ?? null })
-    }
-  }
-  return { text, schema, links, isQuoted: false }
-}
-
-/** A text as labels are found in it: in small letters, and the same wherever its lines end. */
-export const withPlainLabels = (text: string): string =>
-  text.toLowerCase().replace(/\s*\n[\s>]*|\s+/g, ' ')
-
-/** What a piece of a document means, read with the definitions that it uses. */
-export function readPiece(
-  piece: string,
-  definitions: Reading['definitions'],
-  schema: Schema,
-): Node[] {
-  const labels = withPlainLabels(piece)
-  const used = [...definitions]
-    .filter(([label, source]) => labels.includes(`[${label}`) && !piece.includes(source))
-    .map(([, source]) => `${source}\n\n`)
-  // They go first: an open fence or HTML block would swallow what follows it.
-  const before = used.length > 0 ? `${used.join('')}<!-- -->\n\n` : ''
-  const text = before + piece
-  const blocks = parseBlocks(text)
-  const context = contextOf(text, blocks, schema)
-  return blocks
-    .filter((block) => startOf(block) >= before.length)
-    .map((block) => blockNode(block, context))
+/** What a piece of a document means, read with all that the document defines. */
+export function readPiece(text: string, known: Definitions, schema: Schema): Node[] {
+  const { blocks, definitions } = parseMarkdown(text, { known })
+  return blocks.map((block) => blockNode(block, { text, schema, definitions, isQuoted: false }))
 }

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
 import { renderColumnWidths } from '../tables/columnWidths'
-import { parseBlocks } from './parseMarkdown'
+import { parseMarkdown } from './parseMarkdown'
 
 /** Whether Markdown can hold a table: one row of heads, and one paragraph of text in each cell. */
 export const isMarkdownTable = (table: Node): boolean =>
@@ -111,7 +111,7 @@ const imageHtml = ({ src, alt, title }: Node['attrs']) =>
 
 /** An image among words, which the editor keeps as it is written. In HTML that would be mere text. */
 function imageWithin(source: string): string | undefined {
-  const [paragraph] = source.startsWith('![') ? parseBlocks(source) : []
+  const [paragraph] = source.startsWith('![') ? parseMarkdown(source).blocks : []
   const image = paragraph?.type === 'paragraph' && paragraph.children[0]
   if (!image || image.type !== 'image') return undefined
   return imageHtml({ ...image, src: image.url })

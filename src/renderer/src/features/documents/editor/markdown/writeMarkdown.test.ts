@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { describe, expect, test } from 'vitest'
 import { meaningOf } from './meaning'
-import { parseBlocks } from './parseMarkdown'
+import { parseMarkdown } from './parseMarkdown'
 import { readMarkdown } from './readMarkdown'
 import { EDIT_KINDS, editAtRandom, randomNumbers } from './testing/randomEdits'
 import { open, schema } from './testing/schema'
@@ -33,6 +33,9 @@ const DEFINITIONS = [
   '```\n[no]: https://a.example\n```\n',
   '> [quoted]: https://a.example\nlazy\n',
   '- [listed]: https://a.example\n\n  more\n',
+  '[above]: https://a.example\n\t[indented]: https://a.example\n> See [indented]\n',
+  '[^no note]: https://a.example\n\nSee [^no note] and [].\n\n[\u00A0]: https://a.example\n',
+  '\uFEFFFrom another file\n',
   '[^1]: A note\nin two lines\n\n    - and a list\n\nSee [quoted], [listed] and [a].\n',
 ]
 /** Only offsets are kept. */
@@ -53,7 +56,7 @@ describe('a document', () => {
   test('that is long is read in pieces as it would be at once', () => {
     const text = [...DEFINITIONS, ...texts].join('\n')
     const read = (pieceSize: number) =>
-      parseBlocks(text, pieceSize).map((block) => JSON.stringify(block, withoutLines))
+      parseMarkdown(text, { pieceSize }).blocks.map((block) => JSON.stringify(block, withoutLines))
     const atOnce = read(Infinity)
     for (const pieceSize of [1, 40, 1000]) expect(read(pieceSize)).toEqual(atOnce)
   })

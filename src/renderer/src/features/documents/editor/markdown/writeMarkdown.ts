@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
+import { normalizeIdentifier } from 'micromark-util-normalize-identifier'
 import { isTangled } from '@renderer/features/markdown'
 import { type Change, changesBetween } from './changes'
 import { habitsOf, withOtherMarkers } from './habits'
@@ -6,7 +7,7 @@ import { meaningOf } from './meaning'
 import { mergeWords } from './mergeWords'
 import { withLabels } from './linkLabels'
 import { isEmptyParagraph, plainMarkdown } from './plainText'
-import { type Block, type Reading, readPiece, withPlainLabels } from './readMarkdown'
+import { type Block, type Reading, readPiece } from './readMarkdown'
 import { withWrittenBox } from './taskBoxes'
 
 const isSame = (a: Node, b: Node): boolean => a === b || a.eq(b)
@@ -25,12 +26,13 @@ export function writeMarkdown(reading: Reading, document: Node): string {
 
 /** A definition that was deleted while a link still uses it stands at the end again. */
 function withUsedDefinitions(text: string, { definitions, eol }: Reading): string {
-  const gone = [...definitions].filter(([, source]) => !text.includes(source))
+  const gone = [...definitions].filter(([, { source }]) => !text.includes(source))
   if (gone.length === 0) return text
-  const labels = withPlainLabels(text)
+  // Labels may wrap, also within a quote.
+  const labels = normalizeIdentifier(text.replace(/\n[\s>]*/g, ' '))
   const missing = gone.filter(([label]) => labels.includes(`[${label}]`))
   if (missing.length === 0) return text
-  return [text.trimEnd(), ...missing.map(([, source]) => source)].join(eol + eol) + eol
+  return [text.trimEnd(), ...missing.map(([, { source }]) => source)].join(eol + eol) + eol
 }
 
 const withLineEnds = (text: string, { eol }: Reading): string =>
