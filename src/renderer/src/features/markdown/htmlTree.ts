@@ -91,9 +91,8 @@ function linkTokensInCells(node: Html, isWithin = false): void {
     if (!isInCell || child.type !== 'text' || !child.value.includes('[')) return [child]
     const words: Paragraph = { type: 'paragraph', children: [{ type: 'text', value: child.value }] }
     linkTokens(words)
-    return asRoot(toHast(words)).children.flatMap((drawn) =>
-      'children' in drawn ? drawn.children : [],
-    )
+    const drawn = toHast(words)
+    return 'children' in drawn ? drawn.children : [child]
   })
   children.splice(0, children.length, ...linked)
 }

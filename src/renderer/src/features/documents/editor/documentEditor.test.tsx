@@ -386,6 +386,13 @@ describe('an edited document', () => {
     expect(text()).toBe(left)
   })
 
+  it('keeps what a link needs when the quote is deleted that defines it', () => {
+    const { editor, text } = open('See [Straße].\n\n> [STRASSE]: x\n')
+    const { doc, tr } = editor.state
+    editor.view.dispatch(tr.delete(doc.child(0).nodeSize, doc.content.size))
+    expect(text()).toBe('See [Straße].\n\n[STRASSE]: x\n')
+  })
+
   it('keeps two lists apart when somebody types in one of them', () => {
     const { editor, text } = open('* a\n\n+ b\n')
     putCaretAfter(editor, 'b')
@@ -398,13 +405,6 @@ describe('an edited document', () => {
     putCaretAfter(editor, 'between')
     editor.commands.deleteNode('paragraph')
     expect(text()).toBe('- a\n\n```\ncode\n```\n')
-  })
-
-  it('keeps what a link needs when the quote is deleted that defines it', () => {
-    const { editor, text } = open('See [Straße].\n\n> [STRASSE]: x\n')
-    const { doc, tr } = editor.state
-    editor.view.dispatch(tr.delete(doc.child(0).nodeSize, doc.content.size))
-    expect(text()).toBe('See [Straße].\n\n[STRASSE]: x\n')
   })
 
   it('joins two lists when nothing is left between them', () => {
@@ -504,13 +504,21 @@ describe('a table', () => {
     expect(duplicateTableAxis(editor, 'row')).toBe(false)
   })
 
-  it('keeps its pictures, and can still be edited, once a column has a width', () => {
-    const words = 'hi ![Lamp](lamp.png) X<sup>1</sup>'
-    const { editor, text } = open(`| a |\n|---|\n| ${words} |\n`)
+  it.each([
+    ['![Lamp](lamp.png) X<sup>1</sup>', '<img src="lamp.png" alt="Lamp"> X<sup>1</sup>'],
+    ['![Lamp][lamp]', '<img src="lamp.png" alt="Lamp">'],
+    ['[![Lamp](lamp.png)](a.md)', '<a href="a.md"><img src="lamp.png" alt="Lamp"></a>'],
+    ['[Plan](a.md "Ours")', '<a href="a.md" title="Ours">Plan</a>'],
+  ])('keeps %s, and can still be edited, once a column has a width', (words, html) => {
+    const { editor, text } = open(`| a |\n|---|\n| hi ${words} |\n\n[lamp]: lamp.png\n`)
+    putCaretAfter(editor, 'hi')
+    type(editor, '!')
+    expect(text()).toContain(`| hi! ${words} |`)
+    editor.commands.undo()
     putCaretAfter(editor, 'a')
     editor.commands.setCellAttribute('colwidth', [100])
     const written = text()
-    expect(written).toContain('>hi <img src="lamp.png" alt="Lamp"> X<sup>1</sup></td>')
+    expect(written).toContain(`>hi ${html}</td>`)
     const again = open(written)
     putCaretAfter(again.editor, 'hi')
     again.editor.commands.insertContent('!')

@@ -1,5 +1,6 @@
 import type { Mark, Node, Schema } from '@tiptap/pm/model'
 import type { List, Nodes, Parents, PhrasingContent, Table } from 'mdast'
+import { toMarkdown } from 'mdast-util-to-markdown'
 import { readHtmlTable } from './htmlTables'
 import { type Definitions, endOf, indentedStart, labelOf, startOf } from './parseMarkdown'
 import { withWrittenBox } from './taskBoxes'
@@ -174,6 +175,14 @@ function inlineNodes(
         const link = definitions.get(labelOf(child))?.node
         if (child.children.length === 0 || link?.type !== 'definition') break
         return nested(child.children, 'link', { href: link.url, title: link.title ?? null })
+      }
+      case 'imageReference': {
+        const image = definitions.get(labelOf(child))?.node
+        if (!context.isInCell || image?.type !== 'definition') break
+        // Its table may become HTML, which knows no definitions.
+        const { url, title } = image
+        const source = toMarkdown({ type: 'image', url, title, alt: child.alt }).trimEnd()
+        return [schema.node('sourceInline', { source }, undefined, marks)]
       }
     }
     const source = text.slice(startOf(child), endOf(child))

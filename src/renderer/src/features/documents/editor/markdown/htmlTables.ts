@@ -188,29 +188,27 @@ function inlineNodes(nodes: readonly Parsed[], context: Context, marks: readonly
     }
     if (!isElement(node)) return []
     if (node.tagName === 'br') return [schema.node('hardBreak', null, undefined, marks)]
+    const inner = (more: readonly Mark[]) => inlineNodes(node.childNodes, context, more)
     const href = attributeOf(node, 'href')
+    if (node.tagName === 'a' && href !== undefined) {
+      const title = attributeOf(node, 'title') ?? null
+      return inner(schema.mark('link', { href, title }).addToSet(marks))
+    }
     // Documents know no underlined words.
     const formatting = schema.marks[MARKS[node.tagName] ?? '']
-    if (!formatting && (node.tagName !== 'a' || href === undefined)) {
-      if (!OWN_TAGS.test(node.tagName)) throw new NotEditable()
-      const { startTag, endTag } = node.sourceCodeLocation ?? {}
-      const [start, end] = [startTag ?? node.sourceCodeLocation, endTag].map((tag) =>
-        tag ? [written(tag, context, marks)] : [],
-      )
-      return [...(start ?? []), ...inlineNodes(node.childNodes, context, marks), ...(end ?? [])]
+    if (formatting) return inner(formatting.create().addToSet(marks))
+    const place = node.sourceCodeLocation
+    if (!place || !OWN_TAGS.test(node.tagName)) throw new NotEditable()
+    const written = (start: number, end: number) => {
+      const source = context.html.slice(start, end)
+      return source ? [schema.node('sourceInline', { source }, undefined, marks)] : []
     }
-    const mark = formatting?.create() ?? schema.mark('link', { href })
-    return inlineNodes(node.childNodes, context, mark.addToSet(marks))
+    return [
+      ...written(place.startOffset, place.startTag?.endOffset ?? place.endOffset),
+      ...inner(marks),
+      ...written(place.endTag?.startOffset ?? place.endOffset, place.endOffset),
+    ]
   })
-}
-
-function written(
-  { startOffset, endOffset }: { startOffset: number; endOffset: number },
-  { html, schema }: Context,
-  marks: readonly Mark[],
-): Node {
-  const source = html.slice(startOffset, endOffset)
-  return schema.node('sourceInline', { source }, undefined, marks)
 }
 
 /** Blanks at the ends of a paragraph are not drawn. */

@@ -59,13 +59,15 @@ export function tableHtml(node: Node): string {
   const lines = () => `\n${node.children.map((child) => `${tableHtml(child)}\n`).join('')}`
   switch (node.type.name) {
     case 'text':
-      return markedText(node)
+      return marked(node, escaped(node.text ?? ''))
     case 'htmlBlock':
       return String(attrs.html)
     case 'sourceBlock':
       return String(attrs.source)
-    case 'sourceInline':
-      return imageWithin(String(attrs.source)) ?? String(attrs.source)
+    case 'sourceInline': {
+      const source = imageWithin(String(attrs.source)) ?? String(attrs.source)
+      return /^<img\s/i.test(source) ? marked(node, source) : source
+    }
     case 'hardBreak':
       return '<br>'
     case 'horizontalRule':
@@ -95,16 +97,12 @@ export function tableHtml(node: Node): string {
   }
 }
 
-function markedText(node: Node): string {
-  return node.marks.reduceRight(
-    (html, mark) => {
-      if (mark.type.name === 'link') return element('a', { href: mark.attrs.href }, html)
-      const tag = MARK_TAGS[mark.type.name]
-      return tag ? element(tag, {}, html) : html
-    },
-    escaped(node.text ?? ''),
-  )
-}
+const marked = ({ marks }: Node, content: string): string =>
+  marks.reduceRight((html, { type, attrs }) => {
+    if (type.name === 'link') return element('a', { href: attrs.href, title: attrs.title }, html)
+    const tag = MARK_TAGS[type.name]
+    return tag ? element(tag, {}, html) : html
+  }, content)
 
 const imageHtml = ({ src, alt, title }: Node['attrs']) =>
   `<img src="${escaped(src ?? '')}" alt="${escaped(alt ?? '')}"${title ? ` title="${escaped(title)}"` : ''}>`
