@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { createSampleDeployment, type SampleDeployment } from '@loomwell/sample-deployment'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
@@ -80,6 +82,26 @@ it('goes back and forward by keys, and names the window by its page', async () =
   await isTitled('Recordings – Loomwell')
   await page.evaluate(`void (location.hash = '/file-drop')`)
   await isTitled('File drop – Loomwell')
+})
+
+it('leads to any of hundreds of recordings, of which it draws those near what is seen', async () => {
+  for (let call = 100; call < 500; call += 1) {
+    const id = `20260101-090000-000${call}`
+    const startedAt = '2026-01-01T09:00:00Z'
+    const metadata = { id, title: `Call ${call}`, startedAt, keepAudio: false, status: 'ready' }
+    const folder = join(user.dataDirectory, 'recordings', id)
+    await mkdir(folder, { recursive: true })
+    await writeFile(join(folder, 'metadata.json'), JSON.stringify(metadata))
+  }
+  await press('Show recordings')
+  const entries = page.getByRole('listitem')
+  await expect.poll(() => entries.count()).toBe(400)
+  expect(await entries.getByRole('button').count()).toBeLessThan(400)
+  await entries.filter({ hasText: 'Call 300' }).click()
+  await page
+    .getByRole('region', { name: 'Meeting Recording detail' })
+    .getByText('Call 300')
+    .waitFor()
 })
 
 it('ends from the account menu where no tray icon does it', async () => {

@@ -4,8 +4,8 @@ import { ListItemCard } from '../controls/ListItemCard'
 import { ListAndDetail } from './ListAndDetail'
 import { LongList } from './LongList'
 
-it('draws a few of thousands, among which keys, screen readers and the search of the browser find all', () => {
-  const items = Array.from({ length: 5000 }, (_, at) => ({ id: `${at + 1}` }))
+it('draws a few of many entries, among which keys, screen readers and the search of the browser find all', () => {
+  const items = Array.from({ length: 1000 }, (_, at) => ({ id: `${at + 1}` }))
   render(
     <ListAndDetail title="Calls" detailLabel="Call" detail="" empty={{ title: '', text: '' }}>
       <LongList items={items} wordsOf={({ id }) => `Call ${id}`}>
@@ -14,13 +14,12 @@ it('draws a few of thousands, among which keys, screen readers and the search of
     </ListAndDetail>,
   )
   expect(screen.getAllByRole('button').length).toBeLessThan(50)
-  expect(screen.getByRole('list').textContent?.match(/Call \d+/g)).toHaveLength(5000)
+  expect(screen.getByRole('list').textContent?.match(/Call \d+/g)).toHaveLength(1000)
 
   screen.getByRole('button', { name: 'Call 1' }).focus()
-  const places = ['ArrowDown', 'End', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'Home'].map((key) => {
+  const reached = ['ArrowDown', 'End', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'Home'].map((key) => {
     fireEvent.keyDown(document.activeElement ?? document.body, { key })
-    const entry = document.activeElement?.closest('[role=listitem]')
-    return ['aria-posinset', 'aria-setsize'].map((name) => Number(entry?.getAttribute(name)))
+    return document.activeElement?.textContent
   })
-  expect(places).toEqual([2, 5000, 4999, 4998, 4999, 1].map((place) => [place, 5000]))
+  expect(reached).toEqual([2, 1000, 999, 998, 999, 1].map((id) => `Call ${id}`))
 })

@@ -1,10 +1,8 @@
-import { type FocusEvent, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useDrawnRows } from './drawnRows'
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { classNames } from '../controls/classNames'
 import './LongList.css'
 
-/** A card with two lines, and the gap below it. */
-const CARD_PITCH = 55
-const PIECE = 50
+const PIECE = 20
 
 interface LongListProps<Item> {
   items: readonly Item[]
@@ -14,60 +12,58 @@ interface LongListProps<Item> {
   children(item: Item): ReactNode
 }
 
-/** Entries of `ListAndDetail` that may be thousands: only those near what is seen are drawn. */
+/** Entries of `ListAndDetail` that may be thousands: only the pieces near what is seen are drawn. */
 export function LongList<Item extends { id: string }>({
   items,
   wordsOf,
   children,
 }: LongListProps<Item>) {
-  const list = useRef<HTMLDivElement>(null)
-  const scroller = useRef<HTMLElement>(null)
-  useLayoutEffect(() => {
-    scroller.current = list.current?.closest<HTMLElement>('.list-pane-entries') ?? null
-  }, [])
-  const count = items.length
-  const tops = useMemo(() => Array.from({ length: count }, (_, at) => at * CARD_PITCH), [count])
-  const seen = useDrawnRows(scroller, tops)
-  const [focusedId, setFocusedId] = useState<string>()
-  const focused = items.findIndex(({ id }) => id === focusedId)
-
-  function noteFocus({ target }: FocusEvent) {
-    const place = Number(target.closest('[aria-posinset]')?.getAttribute('aria-posinset'))
-    setFocusedId(items[place - 1]?.id)
-  }
-
-  // The keys lead from one entry that is drawn to the next, to the first and to the last.
-  const drawn = new Set([0, focused - 1, focused, focused + 1, count - 1])
-  for (let at = seen.first; at < seen.end; at += 1) drawn.add(at)
-  const entries: ReactNode[] = []
-  let next = 0
-  for (const at of [...drawn].toSorted((one, other) => one - other)) {
-    const item = items[at]
-    if (!item) continue
-    // In pieces, of which the browser lays out only those nearby.
-    for (let end; next < at; next = end) {
-      end = Math.min(at, next - (next % PIECE) + PIECE)
-      entries.push(
-        <div
-          key={`unseen ${next}`}
-          className="long-list-unseen"
-          aria-hidden="true"
-          style={{ height: (end - next) * CARD_PITCH, lineHeight: `${CARD_PITCH}px` }}
-        >
-          {items.slice(next, end).map(wordsOf).join('\n')}
-        </div>,
-      )
-    }
-    entries.push(
-      <div key={item.id} role="listitem" aria-posinset={at + 1} aria-setsize={count}>
-        {children(item)}
-      </div>,
+  const pieces: ReactNode[] = []
+  for (let start = 0; start < items.length; start += PIECE) {
+    const end = start + PIECE
+    pieces.push(
+      // Keys lead to the first and the last entry from everywhere.
+      <Piece key={start} isAlwaysDrawn={start === 0 || end >= items.length}>
+        {(isDrawn) =>
+          items.slice(start, end).map((item) => (
+            <div key={item.id} role="listitem">
+              {isDrawn ? children(item) : wordsOf(item)}
+            </div>
+          ))
+        }
+      </Piece>,
     )
-    next = at + 1
   }
+  return <div role="list">{pieces}</div>
+}
+
+interface PieceProps {
+  isAlwaysDrawn: boolean
+  children(isDrawn: boolean): ReactNode
+}
+
+/** The browser tells when people come near it, and keeps it while the focus is in it. */
+function Piece({ isAlwaysDrawn, children }: PieceProps) {
+  const piece = useRef<HTMLDivElement>(null)
+  const [isNear, setIsNear] = useState(false)
+  useLayoutEffect(() => {
+    const element = piece.current
+    if (!element) return
+    const note = (event: Event) => {
+      // Each card tells the same of itself.
+      const isOwn = event.target === element
+      if (isOwn && event instanceof ContentVisibilityAutoStateChangeEvent) setIsNear(!event.skipped)
+    }
+    element.addEventListener('contentvisibilityautostatechange', note)
+    return () => element.removeEventListener('contentvisibilityautostatechange', note)
+  }, [])
+  const isDrawn = isAlwaysDrawn || isNear
   return (
-    <div ref={list} className="long-list" role="list" onFocus={noteFocus}>
-      {entries}
+    <div
+      ref={piece}
+      className={classNames('long-list-piece', !isDrawn && 'long-list-piece--words')}
+    >
+      {children(isDrawn)}
     </div>
   )
 }
