@@ -85,10 +85,6 @@ function useWayBack(browser: FileBrowser, scopeKey: string) {
   useEffect(() => {
     if (visit.current === key) return
     visit.current = key
-    if (!isVisit(state) || state.scopeKey !== scopeKey) return
-    const { path, hint, otherPaths } = state.file
-    if (path === shownPath(browser.store.getState())) return
-    const { companyWide, ...rest } = hint
-    void browser.open(path, { hint: rest, companyWide, otherPaths, replace: true })
+    if (isVisit(state) && state.scopeKey === scopeKey) browser.reopen(state.file)
   }, [browser, scopeKey, key, state])
 }

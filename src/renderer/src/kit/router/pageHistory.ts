@@ -14,7 +14,7 @@ export interface PageLocation {
 }
 
 export interface NavigateOptions {
-  /** Nobody comes back to the page from before. When not given, that holds for the address they are at. */
+  /** Nobody comes back to the page from before. By default, that is so only where the address stays the same. */
   replace?: boolean
   state?: PageLocation['state']
   /** For what an answer leads to: whoever has opened settings since stays there until they close them. */

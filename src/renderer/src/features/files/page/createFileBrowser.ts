@@ -68,6 +68,8 @@ export interface FileBrowser {
   /** Returns a function that ends it, for when the page is left. */
   start(): () => void
   open(path: string, options?: OpenFileOptions): Promise<void>
+  /** Opens what was open before, unless it still is. */
+  reopen(file: Selection): void
   /** Something is at another path now: the open file, or a folder around it. */
   follow(from: string, to: string): void
 }
@@ -175,11 +177,14 @@ export function createFileBrowser({
     if (isOutdated) void refresh(reached)
   }
 
+  function reopen({ path, hint: { companyWide, ...hint }, otherPaths }: Selection) {
+    if (path === shownPath(store.getState())) return
+    void open(path, { hint, companyWide, otherPaths, replace: true })
+  }
+
   function restore() {
     const stored = selection.read()
-    if (!connection || !stored) return
-    const { companyWide, ...hint } = stored.hint
-    void open(stored.path, { hint, companyWide })
+    if (connection && stored) reopen(stored)
   }
 
   /** Brings the open document up to date. Its view stays, with everything that is being written there. */
@@ -293,6 +298,7 @@ export function createFileBrowser({
   return {
     store,
     open,
+    reopen,
     start() {
       const life = new AbortController()
       const ends = connection ? listen(connection, life.signal) : []
