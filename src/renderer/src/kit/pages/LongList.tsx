@@ -18,23 +18,25 @@ export function LongList<Item extends { id: string }>({
   wordsOf,
   children,
 }: LongListProps<Item>) {
-  const pieces: ReactNode[] = []
-  for (let start = 0; start < items.length; start += PIECE) {
-    const end = start + PIECE
-    pieces.push(
-      // Keys lead to the first and the last entry from everywhere.
-      <Piece key={start} isAlwaysDrawn={start === 0 || end >= items.length}>
-        {(isDrawn) =>
-          items.slice(start, end).map((item) => (
-            <div key={item.id} role="listitem">
-              {isDrawn ? children(item) : wordsOf(item)}
-            </div>
-          ))
-        }
-      </Piece>,
-    )
-  }
-  return <div role="list">{pieces}</div>
+  const pieces = Array.from({ length: Math.ceil(items.length / PIECE) }, (_, at) =>
+    items.slice(at * PIECE, (at + 1) * PIECE),
+  )
+  return (
+    <div role="list">
+      {pieces.map((piece, at) => (
+        // Keys lead to the first and the last entry from everywhere.
+        <Piece key={at} isAlwaysDrawn={at === 0 || at === pieces.length - 1}>
+          {(isDrawn) =>
+            piece.map((item) => (
+              <div key={item.id} role="listitem">
+                {isDrawn ? children(item) : wordsOf(item)}
+              </div>
+            ))
+          }
+        </Piece>
+      ))}
+    </div>
+  )
 }
 
 interface PieceProps {
