@@ -130,7 +130,8 @@ export function createFileBrowser({
     const stored = companyWide ? { ...hint, companyWide } : hint
     const left = selection.read()
     if (left && left.path !== path && !replace) {
-      onNext?.(left, { path, hint: stored ?? {}, otherPaths: [...otherPaths] })
+      const documentId = openDocument()?.node.document.id
+      onNext?.({ ...left, documentId }, { path, hint: stored ?? {}, otherPaths: [...otherPaths] })
     }
     selection.write(path, stored)
     await load(connection, path, options)
@@ -177,9 +178,9 @@ export function createFileBrowser({
     if (isOutdated) void refresh(reached)
   }
 
-  function reopen({ path, hint: { companyWide, ...hint }, otherPaths }: Selection) {
+  function reopen({ path, hint: { companyWide, ...hint }, ...rest }: Selection) {
     if (path === shownPath(store.getState())) return
-    void open(path, { hint, companyWide, otherPaths, replace: true })
+    void open(path, { ...rest, hint, companyWide, replace: true })
   }
 
   function restore() {

@@ -7,7 +7,7 @@ import type { Connection } from '@renderer/services/session/connection'
 import { signInTo, testConnection } from '@renderer/services/session/testing/signIn'
 import { createFileBrowser, type FileBrowser, shownPath } from './createFileBrowser'
 import { galleryImagesFrom, galleryPositionFor } from './imageGallery'
-import type { SelectionHint } from './selection'
+import type { Selection } from './selection'
 
 const PLAN = 'engineering/Launch/Launch plan.md'
 const TEST = 'engineering/Launch/Safety test.md'
@@ -17,7 +17,8 @@ let deployment: SampleDeployment
 let connection: Connection
 let clock: TestClock
 let browser: FileBrowser
-let selected: { path: string; hint: SelectionHint } | null
+let selected: Selection | null
+let left: Selection | null
 const windows: string[] = []
 
 const state = () => browser.store.getState()
@@ -52,6 +53,9 @@ beforeEach(async () => {
       },
     },
     openDocumentWindow: (path) => void windows.push(path),
+    onNext: (file) => {
+      left = file
+    },
   })
   return browser.start()
 })
@@ -134,7 +138,7 @@ it('opens the selection again when access changes while it is being read', async
   await showing(PLAN)
 })
 
-it('follows a document that somebody else moves', async () => {
+it('follows a document that somebody else moves, and finds it when people go back to it', async () => {
   await browser.open(PLAN)
   const moved = 'engineering/Notes/Plan.md'
   const { node } = deployment.data.knowledge.open(PLAN, maria())
@@ -142,6 +146,12 @@ it('follows a document that somebody else moves', async () => {
   connection.events.dispatchKnowledgeGap()
   await showing(moved)
   expect(selected?.path).toBe(moved)
+
+  await browser.open(TEST)
+  node.path = PLAN
+  browser.reopen(left ?? expect.unreachable())
+  await showing(PLAN)
+  expect(selected?.path).toBe(PLAN)
 })
 
 it('steps through the images of a folder by their names', () => {

@@ -11,6 +11,8 @@ export interface ReadFileOptions {
   companyWide?: boolean
   /** Where else it may be. */
   otherPaths?: readonly string[]
+  /** By which a document is found that has been moved since. */
+  documentId?: string
 }
 
 /** A document or file that the page has read. */
@@ -84,13 +86,15 @@ export function openFilesOf(connection: Pick<Connection, 'transport'>) {
     provenDocument: content.provenDocument,
 
     async read(path: string, options: ReadFileOptions, signal: AbortSignal): Promise<OpenFile> {
-      const { hint, companyWide = false, otherPaths = [] } = options
+      const { hint, companyWide = false, otherPaths = [], documentId } = options
       const kind = await content.kindOf(path, hint)
       signal.throwIfAborted()
       if (kind === 'image' || kind === 'pdf' || kind === 'other') {
         return readAsset(path, kind, options, signal)
       }
-      const { document } = await content.readDocument([path, ...otherPaths], { companyWide })
+      const document = documentId
+        ? await content.readAgain({ id: documentId, path }, { companyWide })
+        : (await content.readDocument([path, ...otherPaths], { companyWide })).document
       return documentFile(document, companyWide)
     },
 

@@ -19,7 +19,10 @@ const isHint = having(
 /** How the selection was opened. */
 export type SelectionHint = Checked<typeof isHint>
 
-const isSelection = having({ path: text, hint: isHint }, { otherPaths: listOf(text) })
+const isSelection = having(
+  { path: text, hint: isHint },
+  { otherPaths: listOf(text), documentId: text },
+)
 export type Selection = Checked<typeof isSelection>
 
 /** What the history of the window says of the page: which file of which person was open. */
