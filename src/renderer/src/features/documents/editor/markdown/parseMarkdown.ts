@@ -109,7 +109,7 @@ const guessLabels = (text: string): string[] =>
     : []
 
 /** In characters: read within a few milliseconds. */
-const PIECE_SIZE = 2000
+const PIECE_SIZE = 4000
 
 /** Some texts take minutes. Nobody has to wait for that who only reads them. */
 const PATIENCE_MS = 100
