@@ -113,9 +113,13 @@ it('takes the page of a proxy that wants people to sign in for no answer of the 
   }
 })
 
-it('takes no record for gone because a gateway finds no deployment for now', () => {
-  for (const text of ['404 page not found\n', '<h1>404 Not Found</h1>'])
-    expect(parseLoomwellFailure(404, text)).toMatchObject({ code: 'backend_error', status: 503 })
+it.each([
+  [404, '404 page not found\n'],
+  [404, '<h1>404 Not Found</h1>'],
+  [405, '<h1>405 Not Allowed</h1>'],
+  [501, '<h1>501 Not Implemented</h1>'],
+])('takes nothing for gone or missing because a gateway answers %d for now', (status, text) => {
+  expect(parseLoomwellFailure(status, text)).toMatchObject({ code: 'backend_error', status: 503 })
 })
 
 it('puts the code before a message that the deployment worded', () => {

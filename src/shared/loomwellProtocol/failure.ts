@@ -25,6 +25,7 @@ const CODE_OF_STATUS: Record<number, KnownErrorCode> = {
   409: 'stale_revision',
   422: 'validation_failed',
 }
+
 /** What a deployment answers that lacks something as a whole. Of one record of many, 404 says only that it is gone. */
 export const NOT_OFFERED = [404, 405, 501]
 
@@ -52,7 +53,7 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
   if (raw && body === undefined) {
     // What a gateway answers while it finds no deployment, for instance because that is being updated: nothing is gone.
-    if (status === 404) return parseLoomwellFailure(503, text)
+    if (NOT_OFFERED.includes(status)) return parseLoomwellFailure(503, text)
     const failure = { message: wordStatus(status), detail: detailOfStrayPage(raw), verbatim: false }
     return failure.detail && NETWORK_SIGN_IN.includes(status)
       ? { ...failure, code: 'backend_error', status: 0 }

@@ -80,18 +80,22 @@ it('is read again after every change of access, and counts for nothing meanwhile
   expect(subscriptions()).toHaveLength(1)
 })
 
-it('stays what it was when it cannot be read again for a while', async () => {
+it.each([
+  { status: 500 },
+  // A gateway, while the deployment starts again.
+  { status: 404, body: '404 page not found' },
+])('stays what it was when it cannot be read again for a while: %j', async (answer) => {
   // The second reading fails, which verifies the first one.
   deployment.faults.add({ path: PROFILE })
-  deployment.faults.add({ path: PROFILE, answer: { status: 500 } })
+  deployment.faults.add({ path: PROFILE, answer })
   const { controller, seen } = follow()
-  await expect.poll(() => reads().at(-1)?.status).toBe(500)
+  await expect.poll(() => reads().at(-1)?.status).toBe(answer.status)
   expect(controller.store.getState().kind).toBe('active')
   await vi.waitFor(async () => {
     await clock.advance(2000)
     expect(reads().at(-1)?.status).toBe(200)
   })
-  expect(seen).not.toContain('unavailable')
+  expect(new Set(seen)).toEqual(new Set([`active ${deployment.data.access.revision()}`]))
 })
 
 /** Holds the next profile back until the clock moves, and lets it promise everything. */
