@@ -74,6 +74,17 @@ it('repeats what is refused only for the person, and when the window comes back'
   expect(now()).toMatchObject({ data: 'allowed by now', error: null })
 })
 
+it('reads what never changes again only when that was refused the last time', async () => {
+  const { load, now, pass } = open(['first', failure(404), 'again'], { isFixed: true })
+  await pass(0)
+  await show(false)
+  expect(load).toHaveBeenCalledTimes(1)
+  await act(() => now().refresh())
+  expect(now()).toMatchObject({ data: 'first', error: { httpStatus: 404 } })
+  await show(false)
+  expect(now()).toMatchObject({ data: 'again', error: null })
+})
+
 it('keeps what is on screen while a poll fails, and goes on when it has recovered', async () => {
   const answers = ['first', failure(502), 'second', 'last']
   const { load, now, pass } = open(answers, {

@@ -185,7 +185,7 @@ export function createResource<Data>(
     if (phase === 'resting' && !isPageHidden()) void readNow()
   }
   const readWhenSeen = () => {
-    if (current.isFixed && hasAnswer) return
+    if (current.isFixed && hasAnswer && !store.getState().error) return
     if (phase !== 'asking' && !isPageHidden()) void readNow()
   }
 
