@@ -11,7 +11,7 @@ const UNREACHABLE =
   /^network error$|loomwell health check failed|error sending request for url|request timed out|no answer came in time|failed to fetch|fetch failed|networkerror|connection refused|econn(refused|reset|aborted)|enotfound|eai_again|etimedout|e(net|host)unreach|epipe|socket hang up|^load failed$/i
 
 /** What the program's own parts say of a broken connection or an odd answer tells people nothing. */
-const PLAIN_WORDS: readonly [RegExp, string][] = [
+const PLAIN_MESSAGES: readonly [RegExp, string][] = [
   [
     /^(chat (command|stream|websocket)|realtime|builder websocket|agent run websocket)\b.*\b(failed|timed out|closed|validation|did not match)\b/i,
     'The connection to Loomwell was lost.',
@@ -22,7 +22,8 @@ const PLAIN_WORDS: readonly [RegExp, string][] = [
   ],
   [/^direct upload to object storage failed/i, 'The file could not be uploaded.'],
 ]
-const plainWords = (message: string) => PLAIN_WORDS.find(([pattern]) => pattern.test(message))?.[1]
+const plainMessage = (message: string) =>
+  PLAIN_MESSAGES.find(([pattern]) => pattern.test(message))?.[1]
 
 /** Whether no deployment answered: what was sent may be sent again under its key. */
 export const isUnreachable = (failure: unknown): boolean =>
@@ -39,7 +40,7 @@ export function formatLoomwellError(error: unknown): string {
   if (typeof message !== 'string' || !message) return SERVER_ERROR_LABEL
   if (UNREACHABLE.test(message)) return SERVER_UNREACHABLE_MESSAGE
   const wording = ownWords(error)
-  const plain = plainWords(wording)
+  const plain = plainMessage(wording)
   if (plain) return plain
   if (code === 'space_conflict') return wording || 'Space name is already in use.'
   if (code === 'validation_failed') return ['Validation error', wording].filter(Boolean).join(': ')
@@ -56,7 +57,7 @@ export function failureMessage(failure: unknown, fallback?: string): string {
   const wording = ownWords(failure)
   // Without an answer there are only the words of the browser, which help nobody.
   if (UNREACHABLE.test(wording)) return SERVER_UNREACHABLE_MESSAGE
-  if (fallback !== undefined) return plainWords(wording) ?? (wording || fallback)
+  if (fallback !== undefined) return plainMessage(wording) ?? (wording || fallback)
   return (isRefusal(failure) && wording) || formatLoomwellError(failure)
 }
 
