@@ -193,6 +193,17 @@ it('never repeats an address of error reports that was refused', async () => {
   expect(site.deployment.data.errorReporting).toMatchObject({ mode: 'environment', dsn: null })
 })
 
+it('keeps a typed address of error reports when an older server answers, as during an update', async () => {
+  const page = await openSection('error-reporting')
+  const address = page.getByLabel('Admin DSN', { exact: true })
+  await address.fill('https://key@errors.example/1')
+  const answer = { status: 404, body: { detail: 'Not Found' } }
+  site.deployment.faults.add({ path: '/v1/admin/error-reporting', answer })
+  await page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`)
+  await page.getByText('does not have this (404)').waitFor()
+  expect(await address.inputValue()).toBe('https://key@errors.example/1')
+})
+
 it('turns the pages of the connection log, and comes back to the newest', async () => {
   const page = await openSection('mcp-connection-log')
   const first = page.getByRole('row').nth(1)

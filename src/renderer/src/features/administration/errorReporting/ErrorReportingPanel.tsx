@@ -20,7 +20,6 @@ export function ErrorReportingPanel() {
   const reporting = useResource(() => api.getErrorReporting(), { remembered: 'error reporting' })
   const [notice, tell] = useState<Notice | null>(null)
   const { data: settings, error } = reporting
-  const isMissing = isNotOffered(error)
   return (
     <>
       <SettingsGroup
@@ -29,7 +28,7 @@ export function ErrorReportingPanel() {
         caption="Send privacy-filtered Hollin and Agent errors to your Sentry-compatible Bugsink project."
       >
         {settings && <Status settings={settings} />}
-        {isMissing ? (
+        {!settings && isNotOffered(error) ? (
           <FormMessage role="alert">
             Error reporting settings are unavailable on this Deployment.
           </FormMessage>
@@ -44,7 +43,7 @@ export function ErrorReportingPanel() {
           />
         )}
       </SettingsGroup>
-      {settings && !isMissing && (
+      {settings && (
         <>
           <DestinationForm
             settings={settings}

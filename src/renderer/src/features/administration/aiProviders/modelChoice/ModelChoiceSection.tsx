@@ -40,8 +40,8 @@ const TITLE = 'Automatic model selection'
 export function ModelChoiceSection(props: GeneralProps) {
   const { choice } = props.settings
   const { data: saved, error, refreshing } = useStore(choice.store)
-  if (isNotOffered(error)) return null
   if (saved) return <ModelChoices {...props} saved={saved} />
+  if (isNotOffered(error)) return null
   return (
     <SettingsGroup title={TITLE}>
       {error ? (
