@@ -152,9 +152,11 @@ it.each(['newer', 'older'] as const)(
 )
 
 it('sends back what only a newer deployment knows of a record that is saved whole', async () => {
-  const { aiProviders, modelChoice, workflows } = site.deployment.data
+  const { data } = site.deployment
+  const { aiProviders, workflows } = data
   const choice = { provider_config_id: aiProviders[0]?.id, model: 'lumen-2', reason: 'All of it' }
-  Object.assign(modelChoice, { enabled: true, choices: [choice], router: { kind: 'blend' } })
+  const change = { enabled: true, choices: [choice], router: { kind: 'blend' } }
+  Object.assign(data, { modelChoice: { ...data.modelChoice, ...change } })
   VERSIONS.newer(site.deployment)
   const changes = (path: RegExp) =>
     site.deployment.traffic.requests
