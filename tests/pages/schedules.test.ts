@@ -56,6 +56,19 @@ it('leaves people where they have gone while a change was on its way', async () 
   await heading('What resellers asked').waitFor()
 })
 
+it('leads back to the schedule from before, also in a page that was loaded anew', async () => {
+  for (const name of ['Launch overview', 'What resellers asked']) {
+    await press(new RegExp(`^${name}`))
+    await heading(name).waitFor()
+  }
+  await page.reload()
+  await heading('What resellers asked').waitFor()
+  await page.goBack()
+  await heading('Launch overview').waitFor()
+  await page.goBack()
+  await heading('Select a schedule').waitFor()
+})
+
 it('keeps what was typed for a new schedule, and makes one though its answer is lost', async () => {
   await press('New schedule')
   await title().fill('Samples of the week')

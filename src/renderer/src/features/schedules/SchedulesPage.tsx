@@ -1,13 +1,14 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { textOf } from '@shared/json/records'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { ConfirmDialog } from '@renderer/kit/controls/ConfirmDialog'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
-import { useLocation } from '@renderer/kit/router/Router'
+import { useLocation, useNavigate } from '@renderer/kit/router/Router'
 import type { Schedule } from '@renderer/services/loomwell/schedules/scheduleClient'
 import { formatLoomwellError } from '@renderer/services/loomwell/transport'
 import { type Connection, useConnection } from '@renderer/services/session/connection'
 import { useCurrentUser } from '@renderer/services/session/currentUser'
+import { sessionScopeKey } from '@renderer/services/session/scopeKeys'
 import { useDeploymentSaving } from '@renderer/services/saving/useDeploymentSaving'
 import { ScheduleFormPanel } from './form/ScheduleFormPanel'
 import { ScheduleList } from './list/ScheduleList'
@@ -22,24 +23,25 @@ export function SchedulesPage() {
   return connection && <Schedules connection={connection} />
 }
 
-/** A form keeps the schedule with which it was opened, whatever is chosen meanwhile; null for a new one. */
-type View = 'detail' | { edited: Schedule | null }
+/** Stays open until people go on to another schedule, or back. */
+interface OpenForm {
+  visit: string
+  /** The schedule with which it was opened, whatever is read meanwhile; null for a new one. */
+  edited: Schedule | null
+}
 
 function Schedules({ connection }: { connection: Connection }) {
   const user = useCurrentUser()
-  const { client, list, chosen, selectedId, ...schedules } = useSchedules(connection)
+  const { visit, selectedId, select } = useSelection(connection)
+  const { client, list, chosen, ...schedules } = useSchedules(connection, selectedId)
   const { save, isSaving, error, setError } = useDeploymentSaving('Schedule')
   const [visible, setVisible] = useState(DEFAULT_VISIBLE_STATUSES)
-  const [view, setView] = useState<View>('detail')
+  const [openForm, setOpenForm] = useState<OpenForm | null>(null)
+  const form = openForm?.visit === visit ? openForm : null
   const [toDelete, setToDelete] = useState<Schedule | null>(null)
 
-  function select(id: string | null) {
-    schedules.select(id)
-    setView('detail')
-    setError('')
-  }
-  useRequestedSchedule(select)
-  const create = () => setView({ edited: null })
+  useEffect(() => setError(''), [visit, setError])
+  const create = () => setOpenForm({ visit, edited: null })
 
   /** Cancels a schedule, or brings it back. */
   async function setCancelled({ id }: Schedule, isCancelled: boolean) {
@@ -65,28 +67,28 @@ function Schedules({ connection }: { connection: Connection }) {
             />
           )
         }
-        onReturn={(selectedId !== null || view !== 'detail') && (() => select(null))}
-        detailLabel={view === 'detail' ? 'Schedule detail' : 'Schedule form'}
+        onReturn={(selectedId !== null || form !== null) && (() => select(null))}
+        detailLabel={form ? 'Schedule form' : 'Schedule detail'}
         detail={
-          view !== 'detail' ? (
+          form ? (
             <ScheduleFormPanel
-              key={view.edited?.id ?? 'new'}
+              key={form.edited?.id ?? 'new'}
               connection={connection}
-              schedule={view.edited}
+              schedule={form.edited}
               defaultTimezone={user?.timezone || user?.effective_timezone || 'UTC'}
               onSaved={(schedule, isShown) => {
                 if (!isShown) return void schedules.refresh()
+                select(schedule.id)
                 schedules.show(schedule)
-                setView('detail')
               }}
-              onClose={() => setView('detail')}
+              onClose={() => setOpenForm(null)}
             />
           ) : held ? (
             <ScheduleDetailPanel
               schedule={held}
               isBusy={isSaving}
               error={detailError}
-              onEdit={() => setView({ edited: held })}
+              onEdit={() => setOpenForm({ visit, edited: held })}
               onDelete={() => setToDelete(held)}
               onRevert={() => void setCancelled(held, false)}
             />
@@ -129,12 +131,21 @@ function Schedules({ connection }: { connection: Connection }) {
   )
 }
 
-/** A chat leads here with the schedule of which it tells. */
-function useRequestedSchedule(select: (id: string) => void) {
+/** What is chosen belongs to the visit: "Back" leads to what was there before, and a page loaded anew shows it again. */
+function useSelection({ session }: Connection) {
+  const navigate = useNavigate()
   const { key, state } = useLocation()
-  const follow = useEffectEvent(() => {
-    const id = textOf(state?.scheduleId)
-    if (id) select(id)
-  })
-  useEffect(() => follow(), [key])
+  const own = sessionScopeKey(session)
+  // A chat leads here with the schedule of which it tells, and that alone.
+  const { scheduleId, scopeKey = own } = state ?? {}
+  const selectedId = (scopeKey === own && textOf(scheduleId)) || null
+  return {
+    visit: key,
+    selectedId,
+    select: (id: string | null) =>
+      navigate('/schedules', {
+        replace: id === selectedId,
+        state: { scheduleId: id, scopeKey: own },
+      }),
+  }
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useMemo } from 'react'
 import {
   createScheduleClient,
   type Schedule,
@@ -8,9 +8,8 @@ import { useResource } from '@renderer/services/reading/useResource'
 import { followScheduleChanges } from './followScheduleChanges'
 
 /** The list of schedules and the chosen one, as new as the deployment tells. */
-export function useSchedules(connection: Connection) {
+export function useSchedules(connection: Connection, selectedId: string | null) {
   const client = useMemo(() => createScheduleClient(connection.transport), [connection])
-  const [selectedId, select] = useState<string | null>(null)
   const list = useResource((signal) => client.listSchedules(undefined, signal), {
     remembered: 'schedules',
   })
@@ -33,15 +32,12 @@ export function useSchedules(connection: Connection) {
     client,
     list,
     chosen,
-    selectedId,
-    select,
     /** After a change of this window. */
     async refresh() {
       await Promise.all([list.refresh(), chosen.refresh()])
     },
-    /** Chooses what has just been stored. */
+    /** Shows what has just been stored. */
     show(schedule: Schedule) {
-      select(schedule.id)
       chosen.replace(schedule)
       void list.refresh()
     },
