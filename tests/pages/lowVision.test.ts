@@ -60,7 +60,12 @@ it('shows what is chosen in place of its list where there is no room for both, a
   // The arrow keys lead through the list, which stays until a section is pressed.
   for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await page.keyboard.press(key)
   await expect.poll(focused).toBe('Back to Settings')
-  expect(await page.getByLabel('Name', { exact: true }).inputValue()).toBe('Maria L.')
+  const name = page.getByLabel('Name', { exact: true })
+  expect(await name.inputValue()).toBe('Maria L.')
+  // One key closes no half-filled form: it leads to the list first.
+  await name.fill('M. Lindqvist')
+  await name.press('Escape')
+  await expect.poll(focused).toBe('Account')
 })
 
 it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {

@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { recoverFocus } from '../controls/recoverFocus'
 import { useKeptFocus } from '../controls/useKeptFocus'
 import { usePageEscape } from '../controls/usePageEscape'
@@ -37,8 +38,10 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
     const tab = activeTabId ? document.getElementById(activeTabId) : null
     const hasTyped = typedIn.current?.isConnected
     typedIn.current = null
-    if (hasTyped && tab) tab.focus()
-    else onClose()
+    if (!hasTyped || !tab) return onClose()
+    // Where there is no room for both, the list is covered until then.
+    flushSync(() => setPassedId(activeId))
+    tab.focus()
   }
   usePageEscape(leave, { coversPage: true })
   // Going back and forward changes the section as well: its panel takes the focus along, and a tab keeps it.
