@@ -18,8 +18,12 @@ interface ListReturnProps {
 export function ListReturn({ title, onReturn }: ListReturnProps) {
   const button = useRef<HTMLButtonElement>(null)
   const findList = () => button.current?.closest('.takes-turns')?.firstElementChild
-  // The entry that was pressed is covered. In a wider window it keeps the focus: nothing hidden can take that.
-  useEffect(() => recoverFocus(button.current, findList()), [])
+  useEffect(() => {
+    // In a page that has just been loaded, everybody would see the ring of the keyboard.
+    if (navigator.userActivation?.hasBeenActive === false) return
+    // The entry that was pressed is covered. In a wider window it keeps the focus: nothing hidden can take that.
+    recoverFocus(button.current, findList())
+  }, [])
 
   function goBack() {
     const list = findList()
