@@ -49,6 +49,10 @@ it('shows what is chosen in place of its list where there is no room for both, a
   expect(await button(/^Launch overview/).count()).toBe(0)
   await page.keyboard.press('Enter')
   await expect.poll(focused).toMatch(/^Launch overview/)
+  await page.keyboard.press('Enter')
+  await expect.poll(focused).toBe('Back to Schedules')
+  await page.goBack()
+  await expect.poll(focused).toMatch(/^Launch overview/)
 
   await page.goto(`${site.deployment.origin}/settings?section=account`)
   await page.getByLabel('Name', { exact: true }).fill('Maria L.')

@@ -17,23 +17,22 @@ interface ListReturnProps {
  */
 export function ListReturn({ title, onReturn }: ListReturnProps) {
   const button = useRef<HTMLButtonElement>(null)
+  const entry = useRef<Element | null>(null)
   const findList = () => button.current?.closest('.takes-turns')?.firstElementChild
   useEffect(() => {
-    // In a page that has just been loaded, everybody would see the ring of the keyboard.
-    if (navigator.userActivation?.hasBeenActive === false) return
+    const list = findList()
+    entry.current = list?.querySelector(CHOSEN) ?? list?.querySelector('button') ?? null
+  })
+  useEffect(() => {
     // The entry that was pressed is covered. In a wider window it keeps the focus: nothing hidden can take that.
-    recoverFocus(button.current, findList())
+    // In a page that has just been loaded, everybody would see the ring of the keyboard.
+    if (navigator.userActivation?.hasBeenActive !== false) recoverFocus(button.current, findList())
+    return () => void nextFrame(() => recoverFocus(entry.current))
   }, [])
 
-  function goBack() {
-    const list = findList()
-    const entry = list?.querySelector(CHOSEN) ?? list?.querySelector('button')
-    onReturn()
-    nextFrame(() => recoverFocus(entry))
-  }
   return (
     <div className="list-return">
-      <BackButton ref={button} aria-label={`Back to ${title}`} onClick={goBack}>
+      <BackButton ref={button} aria-label={`Back to ${title}`} onClick={onReturn}>
         {title}
       </BackButton>
     </div>
