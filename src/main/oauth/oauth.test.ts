@@ -63,7 +63,7 @@ describe('signing in with the browser', () => {
     ['google', '/v1/integrations/google/url', { intent: 'login', invite_key: ' key ' }],
     ['microsoft', '/v1/auth/microsoft/url', { invite_key: 'key' }],
   ])(
-    'waits for the user at %s, also without a network, and brings the window back',
+    'waits for the user at %s, also while the deployment is away, and brings the window back',
     async (provider, path, sent) => {
       const answer = program.invoke(`loomwell_auth_${provider}_desktop_login`, {
         inviteKey: ' key ',
@@ -73,7 +73,12 @@ describe('signing in with the browser', () => {
       await waitUntil(() => deployment.traffic.requests.some(({ status }) => status === 404))
       expect(window.isFocused).toBe(false)
       deployment.faults.add({ path: /poll$/, cut: 'request' })
-      deployment.faults.add({ path: /poll$/, answer: { status: 200, body: '<!doctype html>' } })
+      for (const answer of [
+        { status: 200, body: '<!doctype html>' },
+        { status: 404, body: '404 page not found' },
+      ]) {
+        deployment.faults.add({ path: /poll$/, answer })
+      }
       deployment.providers.decide(page, { email: MARIA })
       expect(await untilAnswered(answer)).toMatchObject({ user: { email: MARIA } })
       expect(window.isFocused).toBe(true)

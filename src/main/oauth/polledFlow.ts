@@ -79,7 +79,8 @@ const PENDING = Symbol('pending')
 
 /** The deployment does not know yet, or is out of reach while the person goes on in the browser. */
 function acceptPending(failure: unknown): typeof PENDING {
-  const isUnanswered = failure instanceof LoomwellClientError && failure.status === undefined
-  if (isUnanswered || isStrayPage(failure) || isNotFound(failure)) return PENDING
+  if (!(failure instanceof LoomwellClientError)) throw failure
+  const isAway = failure.status === undefined || failure.status >= 502 || isStrayPage(failure)
+  if (isAway || isNotFound(failure)) return PENDING
   throw failure
 }
