@@ -62,6 +62,15 @@ it.skipIf(process.getuid?.() === 0)('touches nothing where a file is another use
   expect(readdirSync(home)).toEqual(['drafts.json', 'drafts.json.1a2b.tmp'])
 })
 
+it('starts also where the disk takes no mark of it', async () => {
+  const leave = vi.fn(() => true)
+  // No file can have this name.
+  const lock = await startOn('x'.repeat(300), leave)
+  await look()
+  expect(leave).not.toHaveBeenCalled()
+  await lock?.release()
+})
+
 it.each(['ends at last', 'falls asleep'])(
   'goes over to another computer once the first one, which takes long to end, %s',
   async (end) => {

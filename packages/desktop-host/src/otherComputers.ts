@@ -76,6 +76,7 @@ export function markAsOpen(directory: string, computer: string, leave: () => boo
   const fileOf = (mark: string) => join(directory, mark + computer)
   const findMark = async () => (await readMarks(directory)).get(computer)
   const removeAll = () => MARKS.forEach((mark) => rmSync(fileOf(mark), { force: true }))
+  let looking: NodeJS.Timeout | undefined
   let isLooking = false
 
   async function look() {
@@ -96,10 +97,14 @@ export function markAsOpen(directory: string, computer: string, leave: () => boo
     isLooking = false
   }
 
-  // A crash may have left some.
-  removeAll()
-  writeFileSync(fileOf(OPEN), '')
-  const looking = setInterval(() => void look(), LOOK_MS).unref()
+  try {
+    // A crash may have left some.
+    removeAll()
+    writeFileSync(fileOf(OPEN), '')
+    looking = setInterval(() => void look(), LOOK_MS).unref()
+  } catch {
+    // The disk is full, say. Then no other computer can ask for the program, but it runs.
+  }
   return {
     isThere: () => findMark().then(Boolean, () => false),
     remove() {
