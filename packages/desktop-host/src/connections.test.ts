@@ -2,8 +2,9 @@ import { once } from 'node:events'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer as createProxy } from 'node:http'
 import https from 'node:https'
+import { syncBuiltinESMExports } from 'node:module'
 import { connect, createServer, type AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
+import os, { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { generate } from 'selfsigned'
@@ -79,6 +80,24 @@ it('asks the browser where that can help, and less and less often', async () => 
     expect(await isReached()).toBe(false)
   }
   expect(findWay.mock.calls.length).toBeLessThan(20)
+})
+
+it('asks the browser in a new network about a server that it was still reaching in the old one', async () => {
+  const { cert, port } = await serve()
+  certificates = [cert]
+  const open = createConnector(findWay, join(folder, 'proxies.json'))
+  const networkInterfaces = vi.spyOn(os, 'networkInterfaces')
+  syncBuiltinESMExports()
+  const reached = open({ host: '127.0.0.1', port })
+  networkInterfaces.mockReturnValue({})
+  await expect(open({ host: '127.0.0.1', port: 2 })).rejects.toThrow('ECONNREFUSED')
+  ;(await reached).destroy()
+  server.close()
+  findWay.mockClear()
+  await expect(open({ host: '127.0.0.1', port })).rejects.toThrow('ECONNREFUSED')
+  expect(findWay).toHaveBeenCalled()
+  networkInterfaces.mockRestore()
+  syncBuiltinESMExports()
 })
 
 it('trusts a company for an hour, and not from one start to the next', async () => {

@@ -140,7 +140,8 @@ export function createConnector(findWay: FindWay, file: string): Open {
     const second = openLikeBrowser(origin, server, first)
     const socket = await Promise.any([first, second]).catch(() => first)
     questions.delete(origin)
-    if (!ways.get(origin)?.proxy) direct.add(origin)
+    // Another network may have come meanwhile.
+    if (current === network && !ways.get(origin)?.proxy) direct.add(origin)
     for (const attempt of [first, second]) {
       attempt.then(
         (other) => other === socket || other.destroy(),
