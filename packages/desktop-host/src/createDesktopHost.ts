@@ -144,7 +144,7 @@ export function createDesktopHost(options: DesktopHostOptions): DesktopHost {
         const { fetch } = globalThis
         let options: Promise<object> | null = null
         globalThis.fetch = async (input, init) => {
-          // The first window doesn't wait for this, and nobody uses `node:https` before `fetch`.
+          // The first window doesn't wait for this. Whatever uses `node:https` needs a token that `fetch` has brought.
           options ??= import('./connections')
             .then(({ connectLikeBrowser }) =>
               connectLikeBrowser(
