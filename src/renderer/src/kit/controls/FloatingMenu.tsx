@@ -67,7 +67,7 @@ export function FloatingMenu({
     const next =
       isLetter && !hasModifier
         ? itemStartingWith(event.key, buttons, current)
-        : itemReachedBy(event.key, buttons, current, 'vertical')
+        : itemReachedBy(event, buttons, current, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

@@ -51,7 +51,7 @@ export function FloatingPanel({
     const leavesSearch =
       event.key === 'ArrowDown' && document.activeElement?.matches('.search-field input')
     if (event.defaultPrevented || !(current || leavesSearch)) return
-    const next = itemReachedBy(event.key, buttons, current, 'vertical')
+    const next = itemReachedBy(event, buttons, current, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

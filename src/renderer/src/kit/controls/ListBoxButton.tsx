@@ -76,7 +76,7 @@ export function ListBoxButton<Value extends string>({
       event.preventDefault()
       return void choose(active)
     }
-    const next = active && itemReachedBy(event.key, offered, active, 'vertical')
+    const next = active && itemReachedBy(event, offered, active, 'vertical')
     if (!next) return
     event.preventDefault()
     setMarked(next.value)

@@ -119,7 +119,7 @@ export function ReferenceMultiSelect(props: ReferenceMultiSelectProps) {
       return field.current?.select()
     }
     if (!current && event.key !== 'ArrowDown') return
-    const next = itemReachedBy(event.key, boxes, current, 'vertical')
+    const next = itemReachedBy(event, boxes, current, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

@@ -57,7 +57,7 @@ function SingleChoice<Value extends string>(props: SingleChoiceProps<Value>) {
 
   function chooseByKey(event: KeyboardEvent<HTMLElement>) {
     if (!inTabOrder) return
-    const next = itemReachedBy(event.key, options, inTabOrder, 'both')
+    const next = itemReachedBy(event, options, inTabOrder, 'both')
     if (!next) return
     event.preventDefault()
     onChange(next.value)

@@ -51,6 +51,8 @@ describe('tabs', () => {
     expect(focusedText()).toBe('A')
     press('End')
     expect(focusedText()).toBe('B')
+    const isLeftToBrowser = fireEvent.keyDown(tab('B'), { key: 'ArrowLeft', altKey: true })
+    expect([focusedText(), isLeftToBrowser]).toEqual(['B', true])
   })
 
   it('leaves the focus on the selected tab when another one is closed by its button', () => {

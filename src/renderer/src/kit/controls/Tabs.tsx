@@ -63,7 +63,7 @@ export function Tabs<Value extends string>({
   }
 
   function handleKey(event: KeyboardEvent, item: TabItem<Value>) {
-    const next = itemReachedBy(event.key, items, item, 'horizontal')
+    const next = itemReachedBy(event, items, item, 'horizontal')
     if (next) {
       onChange(next.value)
       focusTab(next.value)

@@ -32,7 +32,7 @@ export function Toolbar({
     const tools = toolsOf(event.currentTarget)
     // What a tool has opened has keys of its own.
     const current = tools.find((tool) => tool === event.target)
-    const next = current && itemReachedBy(event.key, tools, current, 'horizontal')
+    const next = current && itemReachedBy(event, tools, current, 'horizontal')
     if (!next) return
     event.preventDefault()
     next.focus()

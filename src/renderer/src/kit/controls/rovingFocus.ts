@@ -7,16 +7,20 @@ const ARROWS: Record<string, { axis: Axis; step: 1 | -1 }> = {
   ArrowUp: { axis: 'vertical', step: -1 },
 }
 
+type PressedKey = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey'>
+
 /**
  * The item that a key leads to from `current`, in a row or list whose ends meet; undefined for keys
- * that do not move. Pass only the items that can be reached.
+ * that do not move: with another one held, they are the browser's, as Alt+Left goes back. Pass only the items that can
+ * be reached.
  */
 export function itemReachedBy<Item>(
-  key: string,
+  { key, altKey, ctrlKey, metaKey }: PressedKey,
   items: readonly Item[],
   current: Item,
   axis: Axis,
 ): Item | undefined {
+  if (altKey || ctrlKey || metaKey) return undefined
   if (key === 'Home') return items[0]
   if (key === 'End') return items.at(-1)
   const arrow = ARROWS[key]

@@ -28,9 +28,9 @@ export function ListPane({ className, name, scroller, children }: ListPaneProps)
   useFocusAfterRemoval(pane)
 
   function moveFocus(event: KeyboardEvent<HTMLElement>) {
-    const { key, target } = event
+    const { target } = event
     if (!(target instanceof HTMLElement) || !target.matches(ENTRY)) return
-    const next = itemReachedBy(key, entriesOf(pane.current), target, 'vertical')
+    const next = itemReachedBy(event, entriesOf(pane.current), target, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

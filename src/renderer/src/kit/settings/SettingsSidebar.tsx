@@ -27,7 +27,7 @@ export function SettingsSidebar(props: SettingsSidebarProps) {
   const reachable = sections.find((section) => section === active) ?? sections[0]
 
   function moveByKey(event: KeyboardEvent) {
-    const next = reachable && itemReachedBy(event.key, sections, reachable, 'vertical')
+    const next = reachable && itemReachedBy(event, sections, reachable, 'vertical')
     if (!next) return
     event.preventDefault()
     onChoose(next.id)

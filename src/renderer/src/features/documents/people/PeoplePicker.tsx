@@ -58,7 +58,7 @@ export function PeoplePicker<Level extends string>({
     const current = items.find((item) => item === document.activeElement)
     if (!current) return
     event.preventDefault()
-    itemReachedBy(event.key, items, current, 'vertical')?.focus()
+    itemReachedBy(event, items, current, 'vertical')?.focus()
   }
 
   return (

@@ -17,17 +17,17 @@ interface PinApplicationIconPickerProps {
 const COLUMNS = 6
 
 /** The icon that an arrow key leads to. */
-function iconReachedBy(key: string, icons: HTMLElement[], from: HTMLElement) {
+function iconReachedBy(event: KeyboardEvent, icons: HTMLElement[], from: HTMLElement) {
   const column = icons.indexOf(from) % COLUMNS
-  const isVertical = key === 'ArrowUp' || key === 'ArrowDown'
+  const isVertical = event.key === 'ArrowUp' || event.key === 'ArrowDown'
   return isVertical
     ? itemReachedBy(
-        key,
+        event,
         icons.filter((_icon, index) => index % COLUMNS === column),
         from,
         'vertical',
       )
-    : itemReachedBy(key, icons, from, 'horizontal')
+    : itemReachedBy(event, icons, from, 'horizontal')
 }
 
 /** Asks under which icon a page stands on the rail. */
@@ -43,7 +43,7 @@ export function PinApplicationIconPicker({
   function move(event: KeyboardEvent<HTMLElement>) {
     const icons = Array.from(event.currentTarget.querySelectorAll('button'))
     const from = icons.find((icon) => icon === event.target)
-    const next = from && iconReachedBy(event.key, icons, from)
+    const next = from && iconReachedBy(event, icons, from)
     if (!next) return
     event.preventDefault()
     next.focus()

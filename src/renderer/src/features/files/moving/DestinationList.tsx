@@ -44,7 +44,7 @@ export function DestinationList(props: DestinationListProps) {
       return toggle(path)
     }
     const rows = [...currentTarget.querySelectorAll<HTMLButtonElement>(`.${DESTINATION}`)]
-    const next = itemReachedBy(event.key, rows, target, 'vertical')
+    const next = itemReachedBy(event, rows, target, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

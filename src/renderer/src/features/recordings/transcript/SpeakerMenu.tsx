@@ -45,7 +45,7 @@ export function SpeakerMenu({ row, speaker: current, onChosen }: SpeakerMenuProp
     if (event.target instanceof HTMLInputElement) return
     const entries = [...(list.current?.querySelectorAll<HTMLElement>('[role=menuitem]') ?? [])]
     const focused = entries.find((entry) => entry.parentElement?.contains(document.activeElement))
-    const next = itemReachedBy(event.key, entries, focused, 'vertical')
+    const next = itemReachedBy(event, entries, focused, 'vertical')
     if (!next) return
     event.preventDefault()
     next.focus()

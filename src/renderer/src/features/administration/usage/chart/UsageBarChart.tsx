@@ -88,7 +88,7 @@ function Plot({ bars, active, groupBy, unit, peak, label, onActivate }: PlotProp
   const [top = 1] = marks
 
   function moveByKey(event: KeyboardEvent<HTMLElement>) {
-    const next = itemReachedBy(event.key, bars, active, 'horizontal')
+    const next = itemReachedBy(event, bars, active, 'horizontal')
     if (!next) return
     event.preventDefault()
     event.currentTarget.querySelectorAll('button')[bars.indexOf(next)]?.focus()

@@ -38,7 +38,7 @@ export function UserTable<User, Field extends string>(props: UserTableProps<User
     const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('tr')]
     const current = rows.find((row) => row === event.target)
     if (!current) return
-    const next = itemReachedBy(event.key, rows, current, 'vertical')
+    const next = itemReachedBy(event, rows, current, 'vertical')
     if (next) next.focus()
     else if (event.key === 'Enter' || event.key === ' ') current.click()
     else return

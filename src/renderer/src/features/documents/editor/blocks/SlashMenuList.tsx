@@ -24,7 +24,8 @@ export function SlashMenuList({ items, command, ref }: SlashMenuListProps) {
   const highlight = (next: number) => setHighlighted({ items, index: next })
 
   useImperativeHandle(ref, () => ({
-    press({ key }) {
+    press(event) {
+      const { key } = event
       const current = items[index]
       if (!current) return false
       if (key === 'Enter') {
@@ -32,7 +33,7 @@ export function SlashMenuList({ items, command, ref }: SlashMenuListProps) {
         return true
       }
       if (key !== 'ArrowDown' && key !== 'ArrowUp') return false
-      highlight(items.indexOf(itemReachedBy(key, items, current, 'vertical') ?? current))
+      highlight(items.indexOf(itemReachedBy(event, items, current, 'vertical') ?? current))
       return true
     },
   }))
