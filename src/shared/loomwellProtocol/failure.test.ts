@@ -114,13 +114,17 @@ it('takes the page of a proxy that wants people to sign in for no answer of the 
 })
 
 it.each([
+  [403, 'Forbidden'],
   [404, '404 page not found\n'],
   [404, '<h1>404 Not Found</h1>'],
   [405, '<h1>405 Not Allowed</h1>'],
   [501, '<h1>501 Not Implemented</h1>'],
-])('takes nothing for gone or missing because a gateway answers %d for now', (status, text) => {
-  expect(parseLoomwellFailure(status, text)).toMatchObject({ code: 'backend_error', status: 503 })
-})
+])(
+  'takes nothing for forbidden, gone or missing because a gateway answers %d for now',
+  (status, text) => {
+    expect(parseLoomwellFailure(status, text)).toMatchObject({ code: 'backend_error', status: 503 })
+  },
+)
 
 it('puts the code before a message that the deployment worded', () => {
   const failure = { code: 'not_found', message: 'Gone', status: 404 }

@@ -32,6 +32,12 @@ export const NOT_OFFERED = [404, 405, 501]
 /** A web page with one of these wants people to sign in to their network first. */
 const NETWORK_SIGN_IN = [401, 403, 407, 511]
 
+/**
+ * What a gateway answers while it finds no deployment, for instance because that is being updated, or lets nobody in
+ * from this network. Deployments refuse in JSON, so nothing is gone or forbidden.
+ */
+const GATEWAY_REFUSALS = [403, ...NOT_OFFERED]
+
 const UNAVAILABLE = 'The deployment is not available just now. Try again in a moment.'
 const STATUS_WORDING: Record<number, string | undefined> = {
   401: 'The deployment asks for a new sign-in.',
@@ -52,12 +58,17 @@ export function parseLoomwellFailure(status: number, text: string): LoomwellFail
   const body = parseJson(raw)
   const statusCode = CODE_OF_STATUS[status] ?? 'backend_error'
   if (raw && body === undefined) {
-    // What a gateway answers while it finds no deployment, for instance because that is being updated: nothing is gone.
-    if (NOT_OFFERED.includes(status)) return parseLoomwellFailure(503, text)
-    const failure = { message: wordStatus(status), detail: detailOfStrayPage(raw), verbatim: false }
-    return failure.detail && NETWORK_SIGN_IN.includes(status)
-      ? { ...failure, code: 'backend_error', status: 0 }
-      : { ...failure, code: statusCode, status }
+    const detail = detailOfStrayPage(raw)
+    const isNetworkSignIn = detail && NETWORK_SIGN_IN.includes(status)
+    if (!isNetworkSignIn && GATEWAY_REFUSALS.includes(status))
+      return parseLoomwellFailure(503, text)
+    return {
+      code: 'backend_error',
+      message: wordStatus(status),
+      status: isNetworkSignIn ? 0 : status,
+      detail,
+      verbatim: false,
+    }
   }
   if (!isRecord(body)) {
     return { code: statusCode, message: raw || 'Loomwell request failed', status, verbatim: true }

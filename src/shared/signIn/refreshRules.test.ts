@@ -30,7 +30,8 @@ it.each([
   [failure('invalid_grant', 409), true],
   [failure('backend_error'), false],
   [new Error('token has been revoked'), true],
-  // Pages of a proxy on the way.
+  // What a gateway says, for instance to whoever has left the company's network.
+  [parseLoomwellFailure(403, 'Forbidden'), false],
   [parseLoomwellFailure(401, '<html>Sign in</html>'), false],
   [parseLoomwellFailure(400, '<html>Header too large</html>'), false],
 ])('tells a refused sign-in from a passing trouble: %s', (error, isRefused) => {

@@ -1,5 +1,4 @@
 import { isRecord } from '../json/records'
-import { isStrayPage } from '../loomwellProtocol/strayPage'
 import { backoff } from '../time/backoff'
 
 // The main process and web pages keep a sign-in alive by the same rules.
@@ -27,7 +26,7 @@ export function refreshIntervalMs(expiresIn: number | null): number {
 
 /** Whether the deployment refused the refresh token itself; everything else passes with time. */
 export function isInvalidGrant(error: unknown): boolean {
-  if (!isRecord(error) || isStrayPage(error)) return false
+  if (!isRecord(error)) return false
   const { code, status, message } = error
   if (status === 401 || code === 'unauthorized' || code === 'invalid_grant') return true
   if (status === 400 && code === 'validation_failed') return true
