@@ -10,9 +10,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
  * This needs no clocks that agree.
  */
 const OPEN = 'open-on-'
-/** So the other computer names it. */
+/** The computer that waits gives the file this name. */
 const WANTED = 'wanted-from-'
-/** And so the running program does once it has seen that, and ends. */
+/** And the running program this one, when it has seen that and ends. */
 const ENDING = 'ending-on-'
 const MARKS = [OPEN, WANTED, ENDING]
 
