@@ -525,12 +525,16 @@ describe('a table', () => {
     expect(again.text()).toBe(written.replace('hi', 'hi!'))
   })
 
-  it("keeps an author's own HTML within a cell", () => {
-    const own = '<div onclick="run( )">Own</div>'
-    const { editor, text } = open(`<table>\n<tr><th>a</th><td>${own}</td></tr>\n</table>\n`)
+  it.each([
+    '<td><div onclick="run( )">Own</div></td>',
+    '</tr>\n<tr class="late"><!-- soon --><td><a href="b.md" target="_blank">b</a></td>',
+  ])("keeps an author's own %s", (own) => {
+    const { editor, text } = open(`<table>\n<tr><th>a</th>${own}</tr>\n</table>\n\nMore\n`)
     putCaretAfter(editor, 'a')
-    editor.commands.insertContent('b')
-    expect(text()).toBe(`<table>\n<tr><th>ab</th><td>${own}</td></tr>\n</table>\n`)
+    editor.commands.insertContent(' b')
+    putCaretAfter(editor, 'More')
+    editor.commands.insertContent('!')
+    expect(text()).toBe(`<table>\n<tr><th>a b</th>${own}</tr>\n</table>\n\nMore!\n`)
   })
 
   it.each([

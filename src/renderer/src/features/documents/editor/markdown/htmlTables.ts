@@ -2,6 +2,7 @@ import type { Mark, Node, Schema } from '@tiptap/pm/model'
 import { EditorState } from '@tiptap/pm/state'
 import { fixTables } from '@tiptap/pm/tables'
 import { type DefaultTreeAdapterTypes, parseFragment } from 'parse5'
+import { isMarkdownTable } from './tableHtml'
 
 type Parsed = DefaultTreeAdapterTypes.ChildNode
 type Element = DefaultTreeAdapterTypes.Element
@@ -22,7 +23,9 @@ export function readHtmlTable(html: string, schema: Schema): Node | undefined {
   const [table, ...others] = parsed.childNodes.filter((node) => !isBlank(node))
   if (!table || !isElement(table) || others.length > 0) return undefined
   try {
-    return mended(tableNode(table, { html, schema }))
+    const node = mended(tableNode(table, { html, schema }))
+    // With widths or merged cells it may be the editor's own, and is Markdown again without them.
+    return node.type.create({ isHtml: isMarkdownTable(node) }, node.content)
   } catch (error) {
     if (error instanceof NotEditable || error instanceof RangeError) return undefined
     throw error

@@ -4,6 +4,7 @@ import { parseMarkdown } from './parseMarkdown'
 
 /** Whether Markdown can hold a table: one row of heads, and one paragraph of text in each cell. */
 export const isMarkdownTable = (table: Node): boolean =>
+  !table.attrs.isHtml &&
   table.childCount > 0 &&
   table.children.every((row, at) =>
     row.children.every((cell) => {

@@ -3,7 +3,11 @@ import { DocumentTableView } from './DocumentTableView'
 import { renderColumnWidths } from './columnWidths'
 import './tables.css'
 
-export const DocumentTable = Table.configure({
+/** Its author wrote it as HTML, which may say more than Markdown can. */
+const isHtml = { default: false, rendered: false }
+const WrittenTable = Table.extend({ addAttributes: () => ({ isHtml }) })
+
+export const DocumentTable = WrittenTable.configure({
   resizable: true,
   View: DocumentTableView,
   cellMinWidth: 80,
@@ -18,7 +22,7 @@ class MessageTableView extends TableView {
 }
 
 /** Looks as in a message; its columns have no widths of their own. */
-export const MessageTable = Table.configure({ View: MessageTableView, cellMinWidth: 0 })
+export const MessageTable = WrittenTable.configure({ View: MessageTableView, cellMinWidth: 0 })
 
 const withColumnWidths = {
   addAttributes(this: { parent?: () => Record<string, object> }) {
