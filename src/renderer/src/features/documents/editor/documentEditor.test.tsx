@@ -348,6 +348,19 @@ describe('an edited document', () => {
     expect(text()).toBe('A\n\nmy\n\nnew words\n\nB\n')
   })
 
+  it.each(['- [ ] a', '- [ ] a\n  - [x] b', 'a'])(
+    'keeps the caret in a new task below %j when somebody else writes',
+    (stored) => {
+      const { editor, text, showText } = open(`${stored}\n\nEnd\n`)
+      putCaretAfter(editor, 'a')
+      editor.commands.keyboardShortcut('Enter')
+      if (stored === 'a') editor.commands.toggleTaskList()
+      showText(text().replace('End', 'The end'))
+      type(editor, 'new')
+      expect(text()).toContain('\n- [ ] new\n')
+    },
+  )
+
   it('has its caret at once when it is given the focus back', () => {
     const { editor } = open(TEXT)
     document.body.append(editor.view.dom)

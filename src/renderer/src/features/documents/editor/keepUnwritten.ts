@@ -1,7 +1,7 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { changesBetween } from './markdown/changes'
 import { meaningOf } from './markdown/meaning'
-import { isEmptyParagraph } from './markdown/plainText'
+import { isUnwritten } from './markdown/plainBlanks'
 
 /**
  * Another document with what Markdown cannot hold of the shown one: lines that are still empty, and blanks at the
@@ -10,7 +10,7 @@ import { isEmptyParagraph } from './markdown/plainText'
 export function keepUnwritten(shown: Node, next: Node): Node {
   const { emptyLines, passages } = passagesOf(shown)
   const blocks = passages.map(({ block }) => block)
-  const nextBlocks = next.children.filter((node) => !isEmptyParagraph(node))
+  const nextBlocks = next.children.filter((node) => !isUnwritten(node))
   const result = [...emptyLines]
   let done = 0
   const keep = (end: number) => {
@@ -40,7 +40,7 @@ function passagesOf(document: Node): { emptyLines: Node[]; passages: Passage[] }
   const emptyLines: Node[] = []
   const passages: Passage[] = []
   for (const node of document.children) {
-    if (isEmptyParagraph(node)) (passages.at(-1)?.emptyLines ?? emptyLines).push(node)
+    if (isUnwritten(node)) (passages.at(-1)?.emptyLines ?? emptyLines).push(node)
     else passages.push({ block: node, emptyLines: [] })
   }
   return { emptyLines, passages }

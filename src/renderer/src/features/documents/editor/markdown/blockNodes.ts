@@ -3,7 +3,7 @@ import type { List, Nodes, Parents, PhrasingContent, Table } from 'mdast'
 import { toMarkdown } from 'mdast-util-to-markdown'
 import { readHtmlTable } from './htmlTables'
 import { type Definitions, endOf, indentedStart, labelOf, startOf } from './parseMarkdown'
-import { withWrittenBox } from './taskBoxes'
+import { canHaveBox, withWrittenBox } from './taskBoxes'
 
 /** What a text and its definitions tell whoever reads one of its blocks. */
 export interface ReadingContext {
@@ -61,8 +61,10 @@ function editableNode(block: Nodes, context: ReadingContext): Node | undefined {
         code ? schema.text(code) : undefined,
       )
     }
-    case 'blockquote':
-      return schema.node('blockquote', null, innerBlocks(block, { ...context, isQuoted: true }))
+    case 'blockquote': {
+      const blocks = innerBlocks(block, { ...context, isQuoted: true })
+      return schema.node('blockquote', null, blocks.length > 0 ? blocks : schema.node('paragraph'))
+    }
     case 'html':
       return readHtmlTable(block.value, schema)
     case 'list':
@@ -92,8 +94,12 @@ function listNode(list: List, context: ReadingContext): Node {
       ? schema.node('taskItem', { checked: item.checked }, blocks)
       : schema.node('listItem', null, blocks)
   })
-  const areTasks = items.every(({ type }) => type.name === 'taskItem')
-  if (areTasks && !list.ordered) return schema.node('taskList', null, items)
+  const isTask = ({ type }: Node) => type.name === 'taskItem'
+  const mayBeTask = (item: Node) => isTask(item) || !canHaveBox(item)
+  if (!list.ordered && items.some(isTask) && items.every(mayBeTask)) {
+    const tasks = items.map(({ attrs, content }) => schema.node('taskItem', attrs, content))
+    return schema.node('taskList', null, tasks)
+  }
   // In a list that is not all tasks, the box of one is text to the editor.
   const plain = items.map(withWrittenBox)
   if (!list.ordered) return schema.node('bulletList', null, plain)

@@ -1,6 +1,6 @@
 import type { Node } from '@tiptap/pm/model'
-import { withPlainBlanks } from './plainBlanks'
-import { isEmptyParagraph } from './plainText'
+import { isUnwritten, withPlainBlanks } from './plainBlanks'
+import { withWrittenBox } from './taskBoxes'
 
 type Meaning = string | readonly Meaning[] | { readonly [name: string]: unknown }
 
@@ -11,20 +11,17 @@ type Meaning = string | readonly Meaning[] | { readonly [name: string]: unknown 
 export const meaningOf = (nodes: readonly Node[]): string =>
   JSON.stringify(nodes.filter((node) => !isUnwritten(node)).map(meaningOfNode))
 
-const isUnwritten = (node: Node) =>
-  isEmptyParagraph(node) ||
-  (node.type.name === 'paragraph' && node.children.every((child) => child.isText && isBlank(child)))
-
-const isBlank = (node: Node) => !node.text?.trim()
-
 function meaningOfNode(node: Node): Meaning {
+  if (node.type.name === 'taskItem') return meaningOfNode(withWrittenBox(node))
   if (node.isTextblock && !node.type.spec.code) {
     return [node.type.name, attributesOf(node), ...words(node)]
   }
   if (node.isTextblock) return [node.type.name, attributesOf(node), node.textContent]
   const isCell = /^table(Cell|Header)$/.test(node.type.name)
-  const children = node.children.filter((child) => isCell || !isEmptyParagraph(child))
-  return [node.type.name, attributesOf(node), ...children.map(meaningOfNode)]
+  const children = node.children.filter((child) => isCell || !isUnwritten(child))
+  // Where not all items are tasks, the editor shows their boxes as text.
+  const name = node.type.name === 'taskList' ? 'bulletList' : node.type.name
+  return [name, attributesOf(node), ...children.map(meaningOfNode)]
 }
 
 function attributesOf({ type, attrs }: Node): Meaning {

@@ -6,6 +6,10 @@ const isCode = ({ marks }: Node) => marks.some(({ type }) => type.name === 'code
 export const isBlank = (node: Node): boolean =>
   node.isText ? !isCode(node) && !node.text?.trim() : node.type.name === 'hardBreak'
 
+/** Whether Markdown cannot hold a paragraph: it is empty, or has nothing but blanks. */
+export const isUnwritten = ({ type, children }: Node): boolean =>
+  type.name === 'paragraph' && children.every((child) => child.isText && isBlank(child))
+
 /** A text and the blanks at its ends. */
 function apart(node: Node): Node[] {
   const { text = '' } = node

@@ -11,12 +11,8 @@ import type {
 import { gfmToMarkdown } from 'mdast-util-gfm'
 import { defaultHandlers, type Handle, type Handlers, toMarkdown } from 'mdast-util-to-markdown'
 import type { Habits } from './habits'
-import { isBlank, withPlainBlanks } from './plainBlanks'
+import { isBlank, isUnwritten, withPlainBlanks } from './plainBlanks'
 import { isMarkdownTable, tableHtml } from './tableHtml'
-
-/** A paragraph without content: Markdown has none. */
-export const isEmptyParagraph = (node: Node): boolean =>
-  node.type.name === 'paragraph' && node.childCount === 0
 
 /**
  * Nodes as Markdown, without regard to what stood there. `asTyped` leaves out the backslashes, which
@@ -24,7 +20,7 @@ export const isEmptyParagraph = (node: Node): boolean =>
  */
 export function plainMarkdown(nodes: readonly Node[], habits: Habits, asTyped: boolean): string {
   const { padsCells, ...options } = habits
-  const children = nodes.filter((node) => !isEmptyParagraph(node)).map((node) => block(node))
+  const children = nodes.filter((node) => !isUnwritten(node)).map((node) => block(node))
   const text = toMarkdown(
     { type: 'root', children },
     {
@@ -67,7 +63,7 @@ function bareAddress({ url, title, children: [text, ...others] }: Link): string 
 }
 
 const innerBlocks = (parent: Node, isQuoted: boolean): BlockContent[] =>
-  parent.children.filter((node) => !isEmptyParagraph(node)).map((node) => block(node, isQuoted))
+  parent.children.filter((node) => !isUnwritten(node)).map((node) => block(node, isQuoted))
 
 function block(node: Node, isQuoted = false): BlockContent & RootContent {
   const { attrs } = node

@@ -1,4 +1,9 @@
 import { Fragment, type Node } from '@tiptap/pm/model'
+import { isUnwritten } from './plainBlanks'
+
+/** On a line without words, Markdown has no box. */
+export const canHaveBox = ({ firstChild }: Node): boolean =>
+  firstChild !== null && !isUnwritten(firstChild)
 
 /** A task as an item of another list, where its box is text. */
 export function withWrittenBox(item: Node): Node {
@@ -6,7 +11,7 @@ export function withWrittenBox(item: Node): Node {
   const [first, ...others] = item.children
   if (name !== 'taskItem' || !first) return item
   const box = schema.text(item.attrs.checked ? '[x] ' : '[ ] ')
-  const line = first.copy(Fragment.fromArray([box, ...first.children]))
+  const line = canHaveBox(item) ? first.copy(Fragment.from(box).append(first.content)) : first
   return schema.node('listItem', null, [line, ...others])
 }
 

@@ -6,9 +6,10 @@ import { habitsOf, withOtherMarkers } from './habits'
 import { meaningOf } from './meaning'
 import { mergeWords } from './mergeWords'
 import { withLabels } from './linkLabels'
-import { isEmptyParagraph, plainMarkdown } from './plainText'
+import type { WrittenDefinition } from './parseMarkdown'
+import { isUnwritten } from './plainBlanks'
+import { plainMarkdown } from './plainText'
 import { type Block, type Reading, readPiece } from './readMarkdown'
-import { withWrittenBox } from './taskBoxes'
 
 const isSame = (a: Node, b: Node): boolean => a === b || a.eq(b)
 const isList = (node: Node): boolean => node.type.name.endsWith('List')
@@ -152,7 +153,7 @@ const isSameStretch = (a: Stretch, b: Stretch): boolean =>
 
 function writeStretch(stretch: Stretch): WrittenStretch {
   const { was, now, previous, next, gapBefore, gapAfter, reading } = stretch
-  if (now.every(isEmptyParagraph)) return closeGap(stretch)
+  if (now.every(isUnwritten)) return closeGap(stretch)
   const wideBefore = previous ? widened(gapBefore, reading) : gapBefore
   const wideAfter = next ? widened(gapAfter, reading) : gapAfter
   const tangled = writeTangled(stretch)
@@ -209,15 +210,7 @@ const inList = (nodes: readonly Node[], { list, at }: Stretch): readonly Node[] 
 function meaningOfText(text: string, { list, reading, blocks, now }: Stretch): string {
   const schema = (now[0] ?? blocks[0]?.node)?.type.schema
   const nodes = schema ? readPiece(text, reading.definitions, schema) : []
-  return meaningOf(list ? nodes.flatMap((node) => itemsOf(node, list)) : nodes)
-}
-
-/** The items of a piece of a list, as they read within the whole. */
-function itemsOf(piece: Node, list: Node): readonly Node[] {
-  if (!isList(piece)) return [piece]
-  const isMixed = list.children.some(({ textContent }) => !/^\[[ x]\] /.test(textContent))
-  if (piece.type.name !== 'taskList' || list.type === piece.type || !isMixed) return piece.children
-  return piece.children.map(withWrittenBox)
+  return meaningOf(list ? nodes.flatMap((node) => (isList(node) ? node.children : node)) : nodes)
 }
 
 /** Nothing is left here: one gap stays, the first that keeps the neighbours apart. If none does, a comment can. */
@@ -245,7 +238,7 @@ function writeItems({
   reading,
 }: Stretch): WrittenStretch | undefined {
   // An empty line stands behind a list that ends the document.
-  const [list, ...others] = now.filter((node) => !isEmptyParagraph(node))
+  const [list, ...others] = now.filter((node) => !isUnwritten(node))
   const [old] = was
   if (was.length !== 1 || others.length > 0 || !old?.parts || !list?.sameMarkup(old.node)) {
     return undefined
@@ -259,7 +252,7 @@ function writeItems({
 /** What the stretch can be written as, made only as far as it is needed. */
 function* formsOf(stretch: Stretch): Generator<string> {
   const { was, now, previous, next, blocks, reading } = stretch
-  const [only, ...others] = now.filter((node) => !isEmptyParagraph(node))
+  const [only, ...others] = now.filter((node) => !isUnwritten(node))
   if (only && others.length === 0 && !was.some(({ node }) => isSame(node, only))) {
     const moved = blocks.find(({ node }) => isSame(node, only))
     if (moved) yield moved.source
