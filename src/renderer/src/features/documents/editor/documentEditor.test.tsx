@@ -400,10 +400,10 @@ describe('an edited document', () => {
   })
 
   it('keeps what a link needs when the quote is deleted that defines it', () => {
-    const { editor, text } = open('See [Straße].\n\n> [STRASSE]: x\n')
+    const { editor, text } = open('See [Straße].\n\n> [STRASSE]:\n> x\n')
     const { doc, tr } = editor.state
     editor.view.dispatch(tr.delete(doc.child(0).nodeSize, doc.content.size))
-    expect(text()).toBe('See [Straße].\n\n[STRASSE]: x\n')
+    expect(text()).toBe('See [Straße].\n\n[STRASSE]:\nx\n')
   })
 
   it('keeps two lists apart when somebody types in one of them', () => {

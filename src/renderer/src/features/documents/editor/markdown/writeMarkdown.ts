@@ -33,7 +33,13 @@ function withUsedDefinitions(text: string, { definitions, eol }: Reading): strin
   const labels = normalizeIdentifier(text.replace(/\n[\s>]*/g, ' '))
   const missing = gone.filter(([label]) => labels.includes(`[${label}]`))
   if (missing.length === 0) return text
-  return [text.trimEnd(), ...missing.map(([, { source }]) => source)].join(eol + eol) + eol
+  return [text.trimEnd(), ...missing.map(([, each]) => outside(each))].join(eol + eol) + eol
+}
+
+/** A definition without the signs and blanks that begin its further lines within a quote or a list. */
+function outside({ node, source }: WrittenDefinition): string {
+  const depth = (node.position?.start.column ?? 1) - 1
+  return source.replace(new RegExp(`\\n[ \\t>]{0,${depth}}`, 'g'), '\n').trimEnd()
 }
 
 const withLineEnds = (text: string, { eol }: Reading): string =>
