@@ -426,6 +426,21 @@ describe('an edited document', () => {
     editor.commands.deleteNode('paragraph')
     expect(editor.state.doc.firstChild?.childCount).toBe(2)
     expect(text()).toBe('- a\n- b\n')
+  it('counts from the same number when the first item is deleted', () => {
+    const { editor, text } = open('5. a\n6. b\n7. c\n')
+    putCaretAfter(editor, 'a')
+    editor.commands.deleteNode('listItem')
+    expect(text()).toBe('5. b\n6. c\n')
+  })
+
+  it('gives a new item the number that all have', () => {
+    const { editor, text } = open('1. a\n1. b\n1. c\n')
+    putCaretAfter(editor, 'b')
+    editor.commands.splitListItem('listItem')
+    type(editor, 'new')
+    expect(text()).toBe('1. a\n1. b\n1. new\n1. c\n')
+  })
+
   })
 
   it('keeps a list apart whose items are indented when another one is dragged above it', () => {

@@ -206,10 +206,14 @@ function writeTangled(stretch: Stretch): string | null {
 const widened = (gap: string, { eol }: Reading): string =>
   /\n[ \t]*\r?\n/.test(gap) ? gap : eol + eol
 
-const inList = (nodes: readonly Node[], { list, at }: Stretch): readonly Node[] => {
+const numberOf = (item = '') => parseInt(item, 10)
+
+const inList = (nodes: readonly Node[], { list, at, blocks }: Stretch): readonly Node[] => {
   if (!list || nodes.length === 0) return nodes
   const { start } = list.attrs
-  const attributes = typeof start === 'number' ? { ...list.attrs, start: start + at } : list.attrs
+  // Some people write the same number before each item.
+  const isCounted = typeof start === 'number' && numberOf(blocks[1]?.source) !== start
+  const attributes = isCounted ? { ...list.attrs, start: start + at } : list.attrs
   return [list.type.create(attributes, nodes)]
 }
 
@@ -250,7 +254,10 @@ function writeItems({
     return undefined
   }
   const items = compose({ blocks: old.parts, nodes: list.children, tail: '', reading, list })
-  return items.isExact
+  const { start } = list.attrs
+  // Only the first number counts: without its item, the others move up.
+  const hasStart = typeof start !== 'number' || numberOf(items.text) === start
+  return items.isExact && hasStart
     ? { text: gapBefore + items.text, after: gapAfter, isExact: true }
     : undefined
 }
