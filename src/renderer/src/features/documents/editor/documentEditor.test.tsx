@@ -413,6 +413,12 @@ describe('an edited document', () => {
     expect(text()).toBe('* a\n\n+ b!\n')
   })
 
+  it('keeps what is written below code out of it, also if that was never closed', () => {
+    const { editor, text } = open('```\ncode\n')
+    editor.commands.insertContentAt(editor.state.doc.content.size, '<p>Words</p>')
+    expect(text()).toBe('```\ncode\n```\n\nWords')
+  })
+
   it('keeps indented code apart from a list when nothing is left between them', () => {
     const { editor, text } = open('- a\n\nbetween\n\n    code\n')
     putCaretAfter(editor, 'between')
@@ -420,12 +426,6 @@ describe('an edited document', () => {
     expect(text()).toBe('- a\n\n```\ncode\n```\n')
   })
 
-  it('joins two lists when nothing is left between them', () => {
-    const { editor, text } = open('- a\n\nbetween\n\n- b\n')
-    putCaretAfter(editor, 'between')
-    editor.commands.deleteNode('paragraph')
-    expect(editor.state.doc.firstChild?.childCount).toBe(2)
-    expect(text()).toBe('- a\n- b\n')
   it('counts from the same number when the first item is deleted', () => {
     const { editor, text } = open('5. a\n6. b\n7. c\n')
     putCaretAfter(editor, 'a')
@@ -441,15 +441,24 @@ describe('an edited document', () => {
     expect(text()).toBe('1. a\n1. b\n1. new\n1. c\n')
   })
 
+  it('joins two lists when nothing is left between them', () => {
+    const { editor, text } = open('- a\n\nbetween\n\n- b\n')
+    putCaretAfter(editor, 'between')
+    editor.commands.deleteNode('paragraph')
+    expect(editor.state.doc.firstChild?.childCount).toBe(2)
+    expect(text()).toBe('- a\n- b\n')
   })
 
-  it('keeps a list apart whose items are indented when another one is dragged above it', () => {
-    const { editor, text } = open('a\n\n   - b\n   - c\n\nd\n\n1. e\n')
+  it.each([
+    ['a\n\n   - b\n   - c\n\nd\n\n1. e\n', 'a\n\n1. e\n\n- b\n- c\n\nd\n'],
+    ['+ a\n\n- b\n\n+ [ ] c\n', '+ a\n\n- [ ] c\n\n* b\n'],
+  ])('keeps lists apart when another kind is dragged between them: %j', (stored, written) => {
+    const { editor, text } = open(stored)
     const { doc, tr } = editor.state
-    const dragged = doc.child(3)
+    const dragged = doc.child(doc.childCount - 1)
     const start = doc.content.size - dragged.nodeSize
     editor.view.dispatch(tr.delete(start, doc.content.size).insert(doc.child(0).nodeSize, dragged))
-    expect(text()).toBe('a\n\n1. e\n\n- b\n- c\n\nd\n')
+    expect(text()).toBe(written)
   })
 
   it('joins lists in two places at once when somebody drags one between them to another', () => {

@@ -74,26 +74,43 @@ function compose(composition: Composition): Written {
     }
     done = end
   }
-  for (const change of changesBetween(read, nodes, { isSame }) ?? []) {
-    keep(change.from)
-    const stretch = writeChange(change, composition)
+  const changes = changesBetween(read, nodes, { isSame }) ?? []
+  let changed = -1
+  for (const [at, change] of changes.entries()) {
+    const isWritten = change.to <= changed
+    if (isWritten) continue
+    const stretch = writeChange(change, { changed, next: changes[at + 1] }, composition)
+    keep(stretch.from)
     pieces.push(stretch.text)
     gap = stretch.after
     isExact &&= stretch.isExact
-    done = stretch.end
+    done = changed = stretch.to
   }
   keep(blocks.length)
   pieces.push(gap ?? tail)
   return { text: pieces.join(''), isExact }
 }
 
-/** Below a list, what is indented would belong to it: then the next block is written anew, too. */
-function writeChange(change: Change, composition: Composition) {
-  const stretch = { ...writeOnce(stretchOf(change, composition)), end: change.to }
-  if (stretch.isExact || change.to === composition.blocks.length) return stretch
-  const wider = { ...change, to: change.to + 1, newTo: change.newTo + 1 }
-  const whole = writeOnce(stretchOf(wider, composition))
-  return whole.isExact ? { ...whole, end: wider.to } : stretch
+interface OtherChanges {
+  /** Where the last one ended. */
+  changed: number
+  next?: Change
+}
+
+/** With a neighbour if it reads otherwise alone: lists take in what is indented below them, and open fences all. */
+function writeChange(change: Change, { changed, next }: OtherChanges, composition: Composition) {
+  const { from, to, newFrom, newTo } = change
+  const wider: Change[] = []
+  if (next?.from === to + 1) wider.push({ ...next, from, newFrom })
+  else if (to < composition.blocks.length) wider.push({ ...change, to: to + 1, newTo: newTo + 1 })
+  if (from > changed + 1) wider.push({ ...change, from: from - 1, newFrom: newFrom - 1 })
+  const write = (each: Change) => ({ ...each, ...writeOnce(stretchOf(each, composition)) })
+  const alone = write(change)
+  for (const each of alone.isExact ? [] : wider) {
+    const whole = write(each)
+    if (whole.isExact) return whole
+  }
+  return alone
 }
 
 /** Neighbouring blocks that changed, with what stands around them. */
@@ -171,7 +188,7 @@ function writeStretch(stretch: Stretch): WrittenStretch {
   const shown = meaningOf(nodesAround)
   const fits = (before: string, text: string, after: string) =>
     meaningOfText(
-      (previous ? previous.source + before : '') + text + (next ? after + next.source : ''),
+      (previous ? previous.source + before : '') + text + after + (next?.source ?? ''),
       stretch,
     ) === shown
 
