@@ -81,13 +81,13 @@ function restoreBars(node: Nodes): void {
 /** A text as far as its blocks have been read. */
 interface Parsing {
   readonly text: string
-  readonly blocks: RootContent[]
+  blocks: RootContent[]
   /** Where the first block begins that is still to be read. */
   end: number
   /** What was known before, and what the blocks define that have been read. */
   readonly definitions: Map<string, WrittenDefinition>
   /** What the whole text defines, which changes how each block reads: a guess, until all has been read once. */
-  readonly labels: readonly string[]
+  labels: readonly string[]
 }
 
 const NO_DEFINITIONS: Definitions = new Map()
@@ -137,7 +137,9 @@ function parseNext(parsing: Parsing, pieceSize = PIECE_SIZE, isAhead = false): b
     }
     parsing.end = open ? start + indentedStart(piece, open) : text.length
     if (isLast && !isSame(labels, definitions)) {
-      Object.assign(parsing, { blocks: [], end: 0, labels: [...definitions.keys()] })
+      parsing.blocks = []
+      parsing.end = 0
+      parsing.labels = [...definitions.keys()]
     }
     return true
   }
