@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { lastSegment } from '@shared/text/pathSegments'
 import { showDocumentAccess, useDocumentReader, useFilesSearch } from '@renderer/features/documents'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { useStarted } from '@renderer/kit/lib/useStarted'
 import { keepScroll, storedScroll } from '@renderer/kit/pages/keepScroll'
 import { ListEdge } from '@renderer/kit/pages/ListEdge'
@@ -43,6 +44,7 @@ export function FilesPage() {
   const { key } = useLocation()
   /** The visit on which somebody has gone back from the open file to the folders. */
   const [leftVisit, setLeftVisit] = useState<string | null>(null)
+  const coversList = activePath !== null && key !== leftVisit
 
   const tree = useRef<HTMLDivElement>(null)
   useEffect(
@@ -51,7 +53,9 @@ export function FilesPage() {
   )
 
   return (
-    <div className="page-with-sheet takes-turns files-page">
+    <div
+      className={classNames('page-with-sheet takes-turns files-page', coversList && 'covers-list')}
+    >
       <div ref={tree} className="files-tree" role="group" aria-label="File browser folders">
         <FileTree
           activePath={activePath}
@@ -70,9 +74,7 @@ export function FilesPage() {
       </div>
       <SpaceMembersLayer />
       <ListEdge label="Resize file browser sidebar" />
-      {activePath !== null && key !== leftVisit && (
-        <ListReturn title="Spaces" onReturn={() => setLeftVisit(key)} />
-      )}
+      {coversList && <ListReturn title="Spaces" onReturn={() => setLeftVisit(key)} />}
       <FilePreview browser={browser} companyWide={filesCompanyWideSearch} />
     </div>
   )

@@ -63,6 +63,7 @@ export function ListAndDetail(props: ListAndDetailProps) {
         'list-and-detail',
         isPage ? 'page-with-sheet' : 'list-and-detail--section',
         onReturn !== undefined && 'takes-turns',
+        onReturn && 'covers-list',
         className,
       )}
     >

@@ -13,7 +13,7 @@ interface ListReturnProps {
 
 /**
  * The way back from what is chosen to its list, in a window without room for both. It stands between the two, in an
- * element of the class `takes-turns`. As long as it is there, the list is covered. Wider windows don't show it.
+ * element of the class `takes-turns`, which also has `covers-list` as long as this is there. Wider windows don't show it.
  */
 export function ListReturn({ title, onReturn }: ListReturnProps) {
   const button = useRef<HTMLButtonElement>(null)

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { classNames } from '../controls/classNames'
 import { recoverFocus } from '../controls/recoverFocus'
 import { useKeptFocus } from '../controls/useKeptFocus'
 import { usePageEscape } from '../controls/usePageEscape'
@@ -33,6 +34,7 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
   const activeId = active?.id ?? ''
   /** The section at which somebody is in the list. It covers the panel where there is no room for both. */
   const [passedId, setPassedId] = useState<string | null>(null)
+  const coversList = passedId !== activeId
   const typedIn = useRef<Element | null>(null)
   function leave() {
     const tab = activeTabId ? document.getElementById(activeTabId) : null
@@ -52,7 +54,10 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
 
   return (
     <section
-      className="page-with-sheet takes-turns settings-page"
+      className={classNames(
+        'page-with-sheet takes-turns settings-page',
+        coversList && 'covers-list',
+      )}
       aria-label={title}
       onInput={({ target }) => {
         // A choice is saved at once, or made again as quickly.
@@ -63,7 +68,7 @@ export function SettingsFrame({ isFull = false, children, ...sidebar }: Settings
     >
       <SettingsSidebar {...sidebar} panelId={panelId} onPass={setPassedId} />
       <ListEdge label={`Resize ${title}`} />
-      {passedId !== activeId && <ListReturn title={title} onReturn={() => setPassedId(activeId)} />}
+      {coversList && <ListReturn title={title} onReturn={() => setPassedId(activeId)} />}
       <Panel key={active?.id} id={panelId} aria-labelledby={activeTabId}>
         <SettingsPageContext value={page}>
           {isFull ? (
