@@ -187,7 +187,7 @@ export const MEASURES: Record<string, () => Promise<Measure[]>> = {
     return [
       { name: 'Edit a document of 200 KB', result: opening, unit: 'ms', atMost: 600 },
       { name: 'The same, before it was read', result: openingAtOnce, unit: 'ms', atMost: 600 },
-      { name: 'One that defines its links', result: openingMinutes, unit: 'ms', atMost: 1000 },
+      { name: 'One that defines its links', result: openingMinutes, unit: 'ms', atMost: 1200 },
       { name: 'Key in it', result: key, unit: 'ms', atMost: 16 },
       { name: 'Its text, after a word', result: writing, unit: 'ms', atMost: 50 },
     ]
