@@ -72,6 +72,21 @@ it('shows what is chosen in place of its list where there is no room for both, a
   await expect.poll(focused).toBe('Account')
 })
 
+it('shows a chosen run of an agent in place of all runs, and these in place of the agents', async () => {
+  const page = await enter('/agents')
+  await page.setViewportSize({ width: 320, height: 200 })
+  await page.getByRole('button', { name: /^Agent Runs/ }).press('Enter')
+  const runs = page.getByRole('region', { name: 'Agent Runs list' }).getByRole('button')
+  await runs.last().press('Enter')
+  await runs.first().waitFor({ state: 'hidden' })
+  expect(await page.getByRole('heading', { name: 'Researcher' }).isVisible()).toBe(true)
+  await page.getByRole('button', { name: 'Back to Agent Runs' }).press('Enter')
+  await expect.poll(() => runs.last().evaluate((run) => run.matches(':focus'))).toBe(true)
+  await page.keyboard.press('Escape')
+  const toggle = page.getByRole('button', { name: /^Agent Runs/ })
+  await expect.poll(() => toggle.evaluate((button) => button.matches(':focus'))).toBe(true)
+})
+
 it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {
   const page = await enter('/settings?section=chat')
   await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })

@@ -1,6 +1,10 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { PanelHeader } from '@renderer/kit/controls/PanelHeader'
+import '@renderer/kit/pages/ListAndDetail.css'
+import { ListReturn } from '@renderer/kit/pages/ListReturn'
+import '@renderer/kit/pages/PageSheet.css'
 import { useNavigate } from '@renderer/kit/router/Router'
 import { AgentRunDetail } from './AgentRunDetail'
 import type { AgentRuns } from './agentRunsState'
@@ -19,6 +23,8 @@ interface AgentRunsInspectorProps {
 export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
   const state = useStore(runs.store)
   const { isLoading, isHistoryLoading, selectedRun, connection } = state
+  /** One run is always selected. It covers the list only for people who have chosen it. */
+  const [coversList, setCoversList] = useState(state.selectedRunId !== null)
   const navigate = useNavigate()
   // Beside this page there is no room for a document.
   const openChats = useCallback(() => navigate('/'), [navigate])
@@ -52,14 +58,23 @@ export function AgentRunsInspector({ runs, onClose }: AgentRunsInspectorProps) {
         </p>
       )}
       {!isLoading && state.runs && (
-        <div className="agent-runs-columns">
+        <div
+          className={classNames(
+            'agent-runs-columns list-and-detail takes-turns',
+            coversList && 'covers-list',
+          )}
+        >
           <AgentRunsList
             label="Agent Runs list"
             runs={state.runs}
             selectedRunId={state.selectedRunId}
             emptyMessage="No Agent Runs in the working list."
-            onSelect={runs.select}
+            onSelect={(runId) => {
+              runs.select(runId)
+              setCoversList(true)
+            }}
           />
+          {coversList && <ListReturn title="Agent Runs" onReturn={() => setCoversList(false)} />}
           <div className="agent-runs-selected">
             {isHistoryLoading && (
               <p className="runs-waiting" role="status">

@@ -48,6 +48,7 @@ function Agents({ connection }: { connection: Connection }) {
       editing={editing}
       onEdit={(selector) => void edit(selector)}
       runsButton={runs.button}
+      showsRuns={runs.panel !== null}
     >
       {runs.panel}
       <AgentWorkbench

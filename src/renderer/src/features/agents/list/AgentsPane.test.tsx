@@ -26,7 +26,13 @@ it('tells whoever restores an agent that this has failed, over the page', async 
   atEnd(catalogue.start())
   await expect.poll(() => catalogue.find('writer')).toBeDefined()
   render(
-    <AgentsPane catalogue={catalogue} editing={null} onEdit={() => {}} runsButton={null}>
+    <AgentsPane
+      catalogue={catalogue}
+      editing={null}
+      onEdit={() => {}}
+      runsButton={null}
+      showsRuns={false}
+    >
       {null}
     </AgentsPane>,
   )

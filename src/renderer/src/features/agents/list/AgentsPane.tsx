@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
 import { ReadFailure } from '@renderer/kit/controls/ReadFailure'
 import { Button } from '@renderer/kit/controls/Button'
+import { classNames } from '@renderer/kit/controls/classNames'
 import { ListAndDetail } from '@renderer/kit/pages/ListAndDetail'
 import { failureMessage } from '@renderer/services/loomwell/transport'
 import { agentSelector } from '../catalogue/agentRecord'
@@ -18,13 +19,15 @@ interface AgentsPaneProps {
   onEdit(selector: string): void
   /** Opens the runs of all agents. */
   runsButton: ReactNode
+  /** Those cover the list where there is no room for both. */
+  showsRuns: boolean
   /** Beside the list. */
   children: ReactNode
 }
 
 /** The list of agents, with the dialogs that belong to it. */
 export function AgentsPane(props: AgentsPaneProps) {
-  const { catalogue, editing, onEdit, runsButton, children } = props
+  const { catalogue, editing, onEdit, runsButton, showsRuns, children } = props
   const { data: agents, error, loading } = useStore(catalogue.agents.store)
   const { changing, isSaving, error: changeError } = useStore(catalogue.store)
   const [shown, setShown] = useState<string | null>(null)
@@ -35,7 +38,7 @@ export function AgentsPane(props: AgentsPaneProps) {
   return (
     <>
       <ListAndDetail
-        className="agents-page"
+        className={classNames('agents-page', showsRuns && 'takes-turns covers-list')}
         title="Agents"
         tools={
           <Button
