@@ -87,6 +87,17 @@ it('shows a chosen run of an agent in place of all runs, and these in place of t
   await expect.poll(() => toggle.evaluate((button) => button.matches(':focus'))).toBe(true)
 })
 
+it('brings a chosen blueprint into view', async () => {
+  const page = await enter('/')
+  await page.setViewportSize({ width: 320, height: 200 })
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('blueprint')
+  await page.getByRole('option', { name: 'Open Blueprint library' }).click()
+  await page.getByRole('button', { name: /^First thirty days/ }).press('Enter')
+  const title = page.getByRole('heading', { name: 'First thirty days' })
+  await expect.poll(async () => (await title.boundingBox())?.y).toBeLessThan(180)
+})
+
 it('shows whether a switch is on in the few colours that people have chosen for all programs', async () => {
   const page = await enter('/settings?section=chat')
   await page.emulateMedia({ forcedColors: 'active', reducedMotion: 'reduce' })

@@ -24,6 +24,13 @@ export function Catalogue({ library, status }: CatalogueProps) {
   const { data } = useStore(library.found.store)
   const categories = data?.categories.filter(({ slug }) => slug !== 'all') ?? []
   const shown = data?.items.find(({ slug }) => slug === selected)
+  const detail = useRef<HTMLElement>(null)
+
+  function select(slug: string) {
+    library.select(slug)
+    // In a low window it stands below the list.
+    detail.current?.scrollIntoView({ block: 'nearest' })
+  }
   return (
     <div className="blueprint-columns">
       <nav aria-label="Blueprint categories">
@@ -42,22 +49,22 @@ export function Catalogue({ library, status }: CatalogueProps) {
         </ListPane>
       </nav>
       <section aria-label="Blueprint catalogue" className="blueprint-list">
-        <FoundBlueprints library={library} selected={selected} />
+        <FoundBlueprints library={library} selected={selected} onSelect={select} />
       </section>
-      <section aria-label="Blueprint detail" className="blueprint-detail">
+      <section ref={detail} aria-label="Blueprint detail" className="blueprint-detail">
         <BlueprintDetails library={library} status={status} item={shown} />
       </section>
     </div>
   )
 }
 
-function FoundBlueprints({
-  library,
-  selected,
-}: {
+interface FoundBlueprintsProps {
   library: BlueprintLibrary
   selected: string | null
-}) {
+  onSelect(slug: string): void
+}
+
+function FoundBlueprints({ library, selected, onSelect }: FoundBlueprintsProps) {
   const state = useStore(library.store)
   const { data, error, isLoading } = useStore(library.found.store)
   const place = useRef<HTMLDivElement>(null)
@@ -80,7 +87,7 @@ function FoundBlueprints({
             key={item.slug}
             item={item}
             isSelected={item.slug === selected}
-            onSelect={() => library.select(item.slug)}
+            onSelect={() => onSelect(item.slug)}
           />
         ))}
         {isLoading && !data && <WaitingCard>Loading catalogue…</WaitingCard>}
